@@ -31,9 +31,21 @@ const SUM = /^((grand|sub|page|report|net)[ -]?)?totals?( (for|of)\b.*|:.*)?$/i
 
 const isName = (cell: Cell) => typeof cell === 'string' && cell.trim() !== '' && !/^[\d.,\s-]+$/.test(cell)
 
+type Known = (heads: readonly string[]) => number
+
+/** So many rows heads may take together: "Closing balance" stands above "Debit" and "Credit". */
+const HIGHEST = 3
+
+/** The heads in a row, and those above it where it has none. */
+const headsAt = (rows: readonly (readonly Cell[])[], at: number, knownIn: Known) =>
+  (rows[at] ?? []).map((cell, column) => {
+    const above = rows.slice(Math.max(0, at - HIGHEST + 1), at).map(row => textOf(row[column]))
+    return textOf(cell) || (above.findLast(text => text && knownIn([text])) ?? '')
+  })
+
 /** The row with the most heads that are known. Where none is, the first one that could hold names. */
-function headIn(rows: readonly (readonly Cell[])[], knownIn: (heads: readonly string[]) => number): number {
-  const counts = rows.slice(0, HEAD_ROWS).map(row => knownIn(row.map(textOf)))
+function headIn(rows: readonly (readonly Cell[])[], knownIn: Known): number {
+  const counts = rows.slice(0, HEAD_ROWS).map((_, at) => knownIn(headsAt(rows, at, knownIn)))
   const most = Math.max(0, ...counts)
   return most ? counts.indexOf(most) : rows.findIndex(row => row.filter(isName).length > 1)
 }
@@ -42,13 +54,9 @@ function headIn(rows: readonly (readonly Cell[])[], knownIn: (heads: readonly st
  * The table in a sheet. `knownIn` counts the heads that mean something, and `least` tells how many cells a row needs to say
  * something.
  */
-export async function tableIn(
-  [sheet, rows]: ReadSheet,
-  knownIn: (heads: readonly string[]) => number,
-  least = 1,
-): Promise<Table> {
+export async function tableIn([sheet, rows]: ReadSheet, knownIn: Known, least = 1): Promise<Table> {
   const at = Math.max(0, headIn(rows, knownIn))
-  const heads = (rows[at] ?? []).map(textOf)
+  const heads = headsAt(rows, at, knownIn)
   const titles = new Set<string>()
   const lines: Line[] = []
   let others = 0

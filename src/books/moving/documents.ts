@@ -75,21 +75,17 @@ const check = (side: Side) => (company: Company, row: ImportRow, check: Check) =
   const total = Number(given.total ?? balance)
   const of = total === balance ? '' : ` (total ${qfmt(company, total)})`
   const doc: Doc = {
-    ...{ id: `d${gid()}`, type, number: own, date, due: String(given.due ?? date), status: '', opening: true },
-    ...{
-      partyId: party.id,
-      partyName: party.name,
-      partyTax: party.taxId ?? '',
-      ...(own !== number && { ref: number }),
-    },
+    ...{ id: `d${gid()}`, type, number: own, date, due: String(given.due ?? date), status: 'sent', opening: true },
+    ...{ partyId: party.id, partyName: party.name, partyTax: party.taxId ?? '' },
+    ...(own !== number && { ref: number }),
     lines: [
       {
         ...{ desc: `Opening balance – ${what} ${number}${of}`, qty: 1, price: Math.abs(balance) },
-        ...{ tax: 0, taxCat: 'O', unit: '' },
+        ...{ tax: 0, taxCat: 'O', unit: '', mode: 'qty' },
       },
     ],
     notes: `Imported opening ${what}`,
-    ...(isForeign(company, cur) && { cur, rate }),
+    ...(isForeign(company, cur) ? { cur, rate } : { cur: company.settings.currency }),
     ...{ extra: {}, photos: [] },
   }
   row.act = 'new'

@@ -448,6 +448,24 @@ test('an undo keeps what others use and what somebody changed since, and stops a
   expect(() => undoImport(company, invoices.batch?.id ?? '', '')).toThrow('Cannot undo: 1 imported document(s)')
 })
 
+test('heads may stand in several rows', async () => {
+  const company = opened({ ledgers: [{ id: 'L:van', name: 'Van', group: 'fixed', opening: 0, note: '' }] })
+  const balance = [
+    ['Falcon Trading LLC'],
+    ['Particulars', 'Falcon Trading LLC', ''],
+    ['', 'Closing Balance', ''],
+    ['', 'Debit', 'Credit'],
+    ['Van', 900, ''],
+    ['Rounding off', '', 4],
+    ['Grand Total', 900, 4],
+  ]
+  expect(await said(company, ['openbal', 'TrialBal.xlsx', [['Trial Balance', balance]]])).toEqual(['5: ', '6: '])
+  expect(company.ledgers.map(({ name, opening }) => [name, opening])).toEqual([
+    ['Van', 900],
+    ['Rounding off (opening)', -4],
+  ])
+})
+
 test('what all parties owe together becomes nobody’s balance', async () => {
   const company = opened({ items: [{ id: 'x', name: 'Bolt', track: true, openQty: 10, cost: 2 }] })
   const chart = csv(
