@@ -66,7 +66,10 @@ const check = (side: Side) => (company: Company, row: ImportRow, check: Check) =
     return
   }
   const earlier = check.before(`${party.id} ${number}`)
-  if (earlier) warns.push(`Same as row ${earlier} in the file`)
+  // Some programs write a row for each line of a document.
+  const isLine = check.before([party.id, number, date, given.due, given.total, balance].join())
+  if (earlier) warns.push(`Same as row ${earlier} in the file${isLine ? ' – row will be skipped' : ''}`)
+  if (isLine) return
 
   // What the old books owed a customer is a credit note.
   const type = balance > 0 ? (isSale ? 'TI' : 'PB') : isSale ? 'CN' : 'PR'

@@ -13,10 +13,10 @@ const CLEAR: readonly (readonly [RegExp, string])[] = [
 ]
 const LIKELY: readonly (readonly [RegExp, string])[] = [
   [/dut|tax|vat|gst/, 'duties'],
-  [/fixed/, 'fixed'],
+  [/fixed|noncurrentasset/, 'fixed'],
   [/capital|equity/, 'capital'],
   [/reserve|surplus/, 'reserves'],
-  [/(loan|borrow).*(asset|advance)|(asset|advance).*(loan|borrow)|othercurrentasset/, 'advances'],
+  [/(loan|borrow).*(asset|advance)|(asset|advance).*(loan|borrow)|other(current)?asset|prepa/, 'advances'],
   [/loan|borrow/, 'loans'],
   [/provision/, 'provisions'],
   [/stock|inventory/, 'stock'],
@@ -29,6 +29,11 @@ const LIKELY: readonly (readonly [RegExp, string])[] = [
   [/direct.*(expense|cost)|(expense|cost).*direct/, 'direxp'],
   [/expense|cost/, 'indexp'],
   [/purchase/, 'purch'],
+  [/longtermliabilit|noncurrentliabilit/, 'loans'],
+  [/liabilit|creditcard/, 'curliab'],
+  [/overhead|depreciation/, 'indexp'],
+  // Only earlier profit stands outside all groups there.
+  [/^primary$/, 'reserves'],
 ]
 
 const names = GROUPS.map(({ id, n }) => ({ id, name: migNorm(n), stem: migNorm(n).replace(/accounts?$/, '') }))

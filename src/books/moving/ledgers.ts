@@ -39,7 +39,8 @@ const ALL_PARTIES =
 function whyOut({ items }: Company, name: string, group: string | undefined): string | undefined {
   if (ALL_PARTIES.test(migNorm(name)))
     return `“${name}” adds up all customers or suppliers – it comes with their own balances and open invoices`
-  if (group === 'stock' && items.some(item => openingValue(item)))
+  const isStock = group === 'stock' || (group === 'advances' && /inventory|stock/.test(migNorm(name)))
+  if (isStock && items.some(item => openingValue(item)))
     return `“${name}” stays out – the stock comes with the opening stock of items`
 }
 

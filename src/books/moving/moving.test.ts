@@ -193,7 +193,7 @@ const FIRMS: Record<string, [files: File[], sheet: Record<string, number>]> = {
               ['Account', 'Type', 'Balance Total'],
               ['Main account', 'Bank', 5000],
               ['Accounts Receivable (A/R)', 'Accounts receivable (A/R)', 2040],
-              ['Inventory Asset', 'Stock', 650],
+              ['Inventory Asset', 'Other Current Assets', 650],
               ['Accounts Payable', 'Accounts payable (A/P)', -1001.5],
               ['Prepaid rent', 'Other Current Assets', 300],
               ['Owner’s equity', 'Equity', -6988.5],
@@ -371,6 +371,7 @@ test('open documents keep their numbers, currencies and sides, and the next invo
     '9,Amal,2025-12-31,,1,,',
     '10,Amal,2026-02-01,,0,,',
     'CN-4,Amal,2026-02-01,,-50,,',
+    'CN-4,Amal,2026-02-01,,-50,,',
     '11,Omar,2026-02-01,,1,EUR,',
   )
   const twice = 'This party also has an opening balance of 70 – the amount would count twice'
@@ -381,7 +382,8 @@ test('open documents keep their numbers, currencies and sides, and the next invo
     '5: 31 Dec 2025 is in a closed period',
     '6: Nothing due – row will be skipped',
     `7: ${twice}`,
-    '8: Customer “Omar” not found – import them first · No exchange rate for EUR on 01 Feb 2026 – add one first',
+    '8: Same as row 7 in the file – row will be skipped',
+    '9: Customer “Omar” not found – import them first · No exchange rate for EUR on 01 Feb 2026 – add one first',
   ])
   expect(company.docs).toMatchObject([
     {
@@ -490,6 +492,9 @@ test.each([
   ['Cost of Goods Sold', 'direxp'],
   ['Loans & Advances (Asset)', 'advances'],
   ['Secured Loans', 'loans'],
+  ['Credit Card', 'curliab'],
+  ['Long Term Liabilities', 'loans'],
+  ['Non-current Asset', 'fixed'],
   ['Current Assets', undefined],
 ])('the group %s is %s', (name, group) => {
   expect(migGroup(name)).toBe(group)
