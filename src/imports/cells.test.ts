@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { newCompany } from '../core/company'
 import type { Cell } from '../core/output/sheets'
-import { type DateOrder, migDate, migNum } from './cells'
+import { type DateOrder, foreignIn, migDate, migNum } from './cells'
 
 test.each<[Cell, number | 'bad' | 'empty', mark?: '.' | ',']>([
   ['1,250.50', 1250.5],
@@ -16,6 +17,8 @@ test.each<[Cell, number | 'bad' | 'empty', mark?: '.' | ',']>([
   ['(20.00) Cr', 20],
   ['AED 1,000', 1000],
   ['1000 USD', 1000],
+  ['Dhs. 500', 500],
+  ['12 kg', 12],
   ['Rs. 1,26,000/-', 126_000],
   [' ', 'empty'],
   [0, 0],
@@ -26,6 +29,16 @@ test.each<[Cell, number | 'bad' | 'empty', mark?: '.' | ',']>([
 ])('the amount %s is %s', (cell, expected, mark) => {
   const { v, bad, empty } = migNum(cell, mark)
   expect(bad ? 'bad' : empty ? 'empty' : v).toBe(expected)
+})
+
+test.each([
+  ['Dhs', undefined],
+  ['aed', undefined],
+  ['USD', 'USD'],
+  ['₹', 'INR'],
+  ['Rs', 'RS'],
+])('in the Emirates, %s is %s', (name, foreign) => {
+  expect(foreignIn(newCompany({}), name)).toBe(foreign)
 })
 
 test.each<[Cell, string, order?: DateOrder]>([

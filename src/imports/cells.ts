@@ -1,5 +1,5 @@
 import type { Company } from '../core/company'
-import { CURRENCIES } from '../core/money/money'
+import { CURRENCIES, type Currency } from '../core/money/money'
 import type { Cell } from '../core/output/sheets'
 import { xDate } from '../core/values/dates'
 import { likely, plainDigits, readNumber } from '../core/values/values'
@@ -68,14 +68,14 @@ export interface ReadAmount {
   v: number
   empty?: true
   bad?: true
-  /** "USD", "$" or "Rs", where it says so. */
+  /** "USD", "$" or "RS", where it says so. */
   cur?: string
   /** Whether it says its side. */
   sided?: true
 }
 
 const SIDE = /\s*\(?\b(dr|cr)\b\.?\)?$/i
-const CURRENCY = /^(-?)\s*([A-Za-z]{3}(?![A-Za-z])|Rs\.?|\p{Sc})\s*|\s*(?<![A-Za-z])([A-Za-z]{3}|\p{Sc})$/u
+const CURRENCY = /^(-?)\s*([A-Za-z]{2,3}(?![A-Za-z])\.?|\p{Sc})\s*|\s*(?<![A-Za-z])([A-Za-z]{2,3}\.?|\p{Sc})$/u
 
 /** `mark` is what stands before the decimals in the whole column, where that is known. */
 export function migNum(cell: Cell, mark?: DecimalMark): ReadAmount {
@@ -92,22 +92,27 @@ export function migNum(cell: Cell, mark?: DecimalMark): ReadAmount {
   const plain = (inner ?? bare).replace(CURRENCY, '$1')
   const size = numberIn(unmarked(plain, mark))
   if (Number.isNaN(size) || !/\p{N}/u.test(plain)) return { v: 0, bad: true }
-  const cur = (before ?? behind)?.replace('.', '')
+  const cur = (before ?? behind)?.replace('.', '').toUpperCase()
   return {
     v: size * (inner === undefined ? 1 : -1) * (side === 'cr' ? -1 : 1) || 0,
-    ...(cur && { cur: cur.length === 3 ? cur.toUpperCase() : cur }),
+    ...(cur && { cur }),
     ...(side && { sided: true }),
   }
+}
+
+/** What people write before amounts. */
+const SPOKEN: Readonly<Record<string, readonly string[]>> = {
+  ...{ RS: ['INR', 'PKR', 'LKR', 'NPR'], DH: ['AED'], DHS: ['AED'] },
+  ...{ SR: ['SAR'], QR: ['QAR'], KD: ['KWD'], BD: ['BHD'], RO: ['OMR'] },
 }
 
 /** The code of a currency that a file names; nothing for the company's own. One that nobody can know stays as it is. */
 export function foreignIn({ settings }: Company, named = ''): string | undefined {
   const { currency, currencySymbol } = settings
-  const name = named.trim()
-  const codes = CURRENCIES.filter(({ code, sym }) => [code, sym].includes(name)).map(({ code }) => code)
-  // Rupees are rupees.
-  if (name === 'Rs') codes.push('INR')
-  if (!name || [currency, currencySymbol].includes(name) || codes.includes(currency)) return
+  const name = named.trim().toUpperCase()
+  const isMeant = ({ code, sym }: Currency) => code === name || sym === name
+  const codes = SPOKEN[name] ?? CURRENCIES.filter(isMeant).map(({ code }) => code)
+  if (!name || [currency, currencySymbol.toUpperCase()].includes(name) || codes.includes(currency)) return
   return codes.length === 1 ? codes[0] : name
 }
 

@@ -7,6 +7,7 @@ import { nextNumber } from '../../core/trade/numbering'
 import { custBalance, type Party, suppBalance } from '../../core/trade/parties'
 import type { Payment } from '../../core/trade/payments'
 import { undoImport } from '../../imports/undoing'
+import { eraseSubject } from '../../privacy/erasing'
 import { balances } from '../balances'
 import { ledgerInfo } from '../ledgers'
 import { vatFigures } from '../taxreturn'
@@ -448,6 +449,13 @@ test('an undo keeps what others use and what somebody changed since, and stops a
   ])
   choose(company, { closedTo: '2026-02-28' })
   expect(() => undoImport(company, invoices.batch?.id ?? '', '')).toThrow('Cannot undo: 1 imported document(s)')
+})
+
+test('what was erased of somebody isn’t kept for an undo', async () => {
+  const company = opened({ customers: [{ id: 'a', name: 'Amal', phone: '050 1234567' }] })
+  await bring(company, csv('customers', 'Name,Phone', 'Amal,050 7654321'), { dup: 'update' })
+  eraseSubject(company, 'c', 'a')
+  expect(JSON.stringify(company.importLog)).not.toMatch(/050/)
 })
 
 test('heads may stand in several rows', async () => {
