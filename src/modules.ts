@@ -4,7 +4,10 @@ import * as holding from './approvals/holding'
 import * as apprRules from './approvals/rules.view'
 import * as auto from './automation/auto.view'
 import * as batches from './automation/batches.view'
+import * as campaigns from './automation/campaigns/campaigns.view'
 import * as patterns from './automation/patterns.view'
+import * as autoRules from './automation/rules/rules.view'
+import * as ruleRuns from './automation/rules/run'
 import * as scheduled from './automation/schedules'
 import * as schedules from './automation/schedules.view'
 import * as subReport from './automation/subscriptions/report'
@@ -292,7 +295,19 @@ const modules: { install(): void }[] = [
   ],
   ...[lockedPdf, docPassword, docFile, quickExport],
   ...[leads],
-  ...[patterns, templates, scheduled, schedules, batches, auto, subscriptions, subReport],
+  ...[
+    patterns,
+    templates,
+    scheduled,
+    schedules,
+    batches,
+    auto,
+    subscriptions,
+    subReport,
+    campaigns,
+    ruleRuns,
+    autoRules,
+  ],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists, costMethod],
   ...[
     owed,
