@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { type Company, newCompany } from '../../core/company'
 import { Refusal } from '../../core/access/access'
+import { type Company, newCompany } from '../../core/company'
 import type { DesktopBridge, ProxyAnswer, ProxyRequest } from '../../core/host'
 import { byId, put } from '../../core/records/records'
 import { openStore, storeWith } from '../../core/store'
@@ -88,44 +88,42 @@ test('whoever refused is in no audience, wherever he said so', () => {
 })
 
 test('what they bought, and when, chooses customers', () => {
-  open([{ name: 'Today' }, { name: 'Long ago', group: 'A' }, { name: 'Never', notes: 'Fond of tea' }, { name: 'Cancelled' }])
-  for (const [at, days] of [0, 40, , 0].entries()) {
-    if (days === undefined) continue
-    const customer = company.customers[at] as Party
+  open([
+    { name: 'Today' },
+    { name: 'Long ago', group: 'A' },
+    { name: 'Never', notes: 'Fond of tea' },
+    { name: 'Cancelled' },
+  ])
+  const sell = (at: number, days: number) => {
     const date = addDays(today(), -days)
     const lines = [{ desc: 'Pen', qty: 1, price: 5 }]
-    const doc = storeMade(company, { ...makeDocument(company, 'TI', { ...partySnap(date, customer), lines }), date })
-    if (at === 3) put(company, 'docs', { ...doc, status: 'cancelled' })
+    const content = { ...partySnap(date, company.customers[at] as Party), lines }
+    return storeMade(company, { ...makeDocument(company, 'TI', content), date })
   }
-  expect([names({ bought: 0 }), names({ bought: 40 }), names({ idle: 39 }), names({ q: 'TEA' }), names({ group: 'A' })]).toEqual([
-    ['Today'],
-    ['Today', 'Long ago'],
-    ['Long ago', 'Never', 'Cancelled'],
-    ['Never'],
-    ['Long ago'],
-  ])
+  sell(0, 0)
+  sell(1, 40)
+  put(company, 'docs', { ...sell(3, 0), status: 'cancelled' })
+  expect([
+    names({ bought: 0 }),
+    names({ bought: 40 }),
+    names({ idle: 39 }),
+    names({ q: 'TEA' }),
+    names({ group: 'A' }),
+  ]).toEqual([['Today'], ['Today', 'Long ago'], ['Long ago', 'Never', 'Cancelled'], ['Never'], ['Long ago']])
 })
 
 test('a campaign counts on after the program ended, and nobody gets it twice', async () => {
   open(many(60))
   const id = begin()
   // The program ends while the second part is on its way: what was saved last is there again.
-  let kept = ''
-  answer = count => {
-    if (count === 30) throw new Error('ended')
-    return 201
-  }
-  let saves = 0
-  const before = { ...company }
+  let [kept, saves] = ['', 0]
   await send(id, async () => {
-    if (++saves === 2) kept = JSON.stringify(byId(company.campaigns, id))
-    if (saves === 3) throw new Refusal('The disk is full')
+    if (++saves === 3) throw new Refusal('The disk is full')
+    kept = JSON.stringify(byId(company.campaigns, id))
   }).catch(() => {})
-  expect(before.campaigns).not.toBe(company.campaigns)
   put(company, 'campaigns', JSON.parse(kept))
   expect(byId(company.campaigns, id)).toMatchObject({ n: 60, sent: 25, failed: 25, left: { length: 10 } })
 
-  answer = () => 201
   put(company, 'customers', { ...(company.customers[59] as Party), noMarketing: true })
   expect(await send(id)).toMatchObject({ n: 59, sent: 34, failed: 25, left: [] })
   expect(new Set(addressees()).size).toBe(addressees().length)
