@@ -122,7 +122,7 @@ const mktCSV = action('mktCSV', { right: 'export', view: 'cust' }, async () => {
 const drawEntry = (head: Html): Html => html`
   <section class="card" id="mkt">
     ${head}
-    <div class="in stack">
+    <div class="in stack" role="tabpanel" aria-label="New campaign">
       <fieldset ${refusal(EDIT) && 'disabled'}>
         <h2>Who gets it</h2>
         ${entry.draw('who')}

@@ -13,7 +13,7 @@ import { list } from '../../core/ui/list/list'
 import { drawListTabs, toAddTo } from '../../core/ui/list/tabs'
 import { openOutside } from '../../core/ui/output/outside'
 import { untilDone } from '../../core/ui/page'
-import { CO, companyOpened, F, ftime } from '../../core/ui/state'
+import { CO, companyOpened, F, ftime, money } from '../../core/ui/state'
 import { html } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { chatLink, mailLink } from '../../documents/output/messages'
@@ -125,7 +125,7 @@ const rules = list<AutomationRule>({
       value: rule =>
         [
           triggerOf(rule)?.label.replace('…', String(num(rule.n))),
-          rule.when === 'bigdoc' && rule.type && typeName(CO(), rule.type),
+          ...(rule.when === 'bigdoc' ? [money(rule.n), rule.type && typeName(CO(), rule.type)] : []),
         ]
           .filter(Boolean)
           .join(' · '),

@@ -77,6 +77,7 @@ import {
   Warehouse,
   Wrench,
   X,
+  Zap,
 } from 'lucide-static'
 import { type Html, html, raw } from '../values/html'
 
@@ -164,6 +165,7 @@ const files = {
   warehouse: Warehouse,
   wrench: Wrench,
   x: X,
+  zap: Zap,
 }
 
 export type IconName = keyof typeof files
@@ -206,6 +208,8 @@ const PICTURES: Record<string, IconName> = {
   '🗑': 'trash-2',
   '🛡': 'shield',
   '⚙': 'settings',
+  '✉': 'mail',
+  '⚡': 'zap',
 }
 
 /** The line icon that shows the same as a character, or the character itself. */
