@@ -188,6 +188,7 @@ import * as planReports from './reports/books/plans'
 import * as statementReports from './reports/books/statements'
 import * as taxReturn from './reports/books/taxreturn'
 import * as taxSummary from './reports/books/taxsummary'
+import * as ownReports from './reports/builder/builder.view'
 import * as reportsShown from './reports/hiding.view'
 import * as reports from './reports/reports.view'
 import * as favourites from './reports/saved/favourites.view'
@@ -376,7 +377,7 @@ const modules: { install(): void }[] = [
     dashboard,
     taskDashboard,
   ],
-  ...[favourites, savedReports, statement],
+  ...[favourites, savedReports, statement, ownReports],
   ...[
     reports,
     reportsShown,
