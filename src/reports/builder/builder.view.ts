@@ -1,6 +1,6 @@
 import { demand, refusal } from '../../core/access/access'
 import { stored } from '../../core/kinds/references'
-import { qfmt } from '../../core/money/money'
+import { plain, qfmt } from '../../core/money/money'
 import { put } from '../../core/records/records'
 import { action, CHECKED, onChange, onClick, ROW } from '../../core/ui/actions'
 import { reason } from '../../core/ui/attempt'
@@ -11,7 +11,7 @@ import { standingForm } from '../../core/ui/forms/standing'
 import type { Column } from '../../core/ui/list/columns'
 import { printRows, saveSheet } from '../../core/ui/list/files'
 import { list } from '../../core/ui/list/list'
-import { CO, counted, fdate, money, S } from '../../core/ui/state'
+import { CO, counted, fdate, S } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
 import { r2 } from '../../core/values/values'
 import { ownCards } from '../../shell/dashboard.view'
@@ -96,7 +96,8 @@ const builder = standingForm<ReportQuery>('rb', fields, () => {
   return S.rbq ?? (offered().some(([key]) => key === FIRST.data) ? FIRST : withData({ ...FIRST, data: first }, mayKnow))
 })
 
-const figure = (value: number, { money: isMoney }: PivotResult) => (isMoney ? money(value) : qfmt(CO(), r2(value)))
+const figure = (value: number, { money: isMoney }: PivotResult) =>
+  isMoney ? plain(CO(), value) : qfmt(CO(), r2(value))
 
 /** What the first column says. */
 const headOf = ({ rows }: ReportQuery) => RB_LAB[rows] ?? ''
