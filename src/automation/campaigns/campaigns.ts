@@ -153,6 +153,7 @@ export async function sendCampaign(
   mail: Partial<MailConnection>,
   saved: () => Promise<unknown>,
 ): Promise<Campaign | undefined> {
+  if (!mail.kind) throw new Refusal('No email service connected')
   if (leaving.size) throw new Refusal('Another campaign is being sent')
   leaving.add(id)
   try {

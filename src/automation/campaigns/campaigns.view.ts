@@ -1,5 +1,6 @@
 import { refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
+import { stored } from '../../core/kinds/references'
 import { put } from '../../core/records/records'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { askConfirm, askText, toast } from '../../core/ui/dialogs'
@@ -108,7 +109,12 @@ async function goOn(company: Company, id: string) {
   toast(told.filter(Boolean).join(' · '), failed || left.length ? 'bad' : 'ok')
 }
 
-const mktRest = action('mktRest', EDIT, (id: string) => goOn(CO(), id))
+const mktRest = action('mktRest', EDIT, async (id: string) => {
+  const company = CO()
+  const { subject, left } = stored(company, 'campaigns', id)
+  if (await askConfirm(`Send “${subject}” to the ${left.length} customer(s) who are left?`, 'Send'))
+    await goOn(company, id)
+})
 
 const mktCSV = action('mktCSV', { right: 'export', view: 'cust' }, async () => {
   const rows = mktAudience(CO(), entry.read()).map(({ email = '', name, contact = '', group = '', region = '' }) => [

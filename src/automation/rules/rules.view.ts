@@ -1,4 +1,4 @@
-import { demand, refusal } from '../../core/access/access'
+import { demand, Refusal, refusal } from '../../core/access/access'
 import { userSignedIn } from '../../core/access/signin'
 import type { Company } from '../../core/company'
 import { JOBS } from '../../core/jobs'
@@ -149,6 +149,7 @@ const mayRead = (record: OutboxItem) => !refusal(knowing('outbox', record))
 function waiting(id: string): OutboxItem {
   const item = stored(CO(), 'outbox', id)
   demand(knowing('outbox', item))
+  if (isLeaving(item)) throw new Refusal('This message is being sent')
   return item
 }
 

@@ -106,7 +106,9 @@ function auDo(company: Company, rule: AutomationRule, found: AutomationCase, of:
   const text = mktFill(company, rule.msg || '{what}', party, what)
   const prepare = (item: Pick<OutboxItem, 'kind' | 'to' | 'subj' | 'auto'>) =>
     made.outbox.push({
-      ...{ ...of, id: `ob${gid()}`, log: of.id, rule: rule.id, name: party.name ?? '', text, docId: doc?.id },
+      // It takes the place of an earlier one that nobody has sent yet.
+      ...{ ...of, id: `ob${idOf(rule, found.key)}`, log: of.id, rule: rule.id },
+      ...{ name: party.name ?? '', text, docId: doc?.id },
       ...item,
     })
   if (rule.do === 'task') {
@@ -246,22 +248,17 @@ async function sendMails(company: Company, { mail, saved }: Ways) {
     tidy(company)
     const batch = company.outbox.filter(({ auto }) => auto).slice(0, BATCH)
     if (!batch.length) return
-    const tried = batch.map(({ auto: _, ...item }) => ({ ...item, tried: true }))
-    put(company, 'outbox', tried)
+    mark(company, batch, { tried: true })
     for (const { id } of batch) leaving.add(id)
     try {
       await saved()
-      for (const item of tried) {
-        await sendMail(company, item, mail)
-        leaving.delete(item.id)
+      for (const { id } of batch) {
+        await sendMail(company, id, mail)
+        leaving.delete(id)
       }
     } catch (error) {
       // Nothing was saved, or the service takes no more: these are still to be sent.
-      put(
-        company,
-        'outbox',
-        batch.filter(item => isLeaving(item)),
-      )
+      mark(company, batch.filter(isLeaving), { auto: true })
       throw error
     } finally {
       leaving.clear()
@@ -269,9 +266,24 @@ async function sendMails(company: Company, { mail, saved }: Ways) {
   }
 }
 
+/** Notes how far messages have come that are still there: whatever else changed in them stays. */
+const mark = (company: Company, items: readonly OutboxItem[], state: Pick<OutboxItem, 'auto' | 'tried'>) =>
+  put(
+    company,
+    'outbox',
+    items.flatMap(({ id }) => {
+      const known = byId(company.outbox, id)
+      if (!known) return []
+      const { auto, tried, ...item } = known
+      return { ...item, ...state }
+    }),
+  )
+
 /** Gives the service one e-mail. What fails stays in the outbox; where the service takes no more at all, that is thrown. */
-async function sendMail(company: Company, { tried, ...item }: OutboxItem, mail: Partial<MailConnection>) {
-  const { id, to, name, subj = '', text, partyId } = item
+async function sendMail(company: Company, id: string, mail: Partial<MailConnection>) {
+  const item = byId(company.outbox, id)
+  if (!item) return
+  const { to, name, subj = '', text, partyId } = item
   const body = mktHTML(company, text, byId(company.customers, partyId) !== undefined)
   try {
     await mailSend(company, mail, { email: to, name }, subj, body)
@@ -280,7 +292,7 @@ async function sendMail(company: Company, { tried, ...item }: OutboxItem, mail: 
   } catch (error) {
     if (error instanceof NotTaken) {
       if (error.isLimit) throw error
-      put(company, 'outbox', item)
+      mark(company, [item], {})
     }
     noteResult(company, item, `failed: ${(error as Error).message}`)
   }
