@@ -1,3 +1,4 @@
+import '../../leads/leads'
 import { Refusal } from '../../core/access/access'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'

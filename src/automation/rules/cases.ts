@@ -30,11 +30,14 @@ export interface AutomationCase {
   doc?: Doc
 }
 
+type Wanted = (key: string) => boolean
+
 interface Trigger {
   label: string
   /** The modules of which one has to be open for whoever reads of its cases. */
   view: readonly string[]
-  cases: (company: Company, rule: AutomationRule) => AutomationCase[]
+  /** Those with keys that are still wanted: of thousands of documents, most were handled long ago. */
+  cases: (company: Company, rule: AutomationRule, isWanted: Wanted) => AutomationCase[]
   /** Whether a document is still a case: else nobody needs its message any more. */
   stands?: (company: Company, doc: Doc) => boolean
 }
@@ -49,9 +52,9 @@ const caseOf = (company: Company, doc: Doc, txt: () => string): AutomationCase =
 
 const isDue = (company: Company, doc: Doc) => live(doc) && isOwed(company, dueOf(company, doc), doc.cur)
 
-function overdue(company: Company, { n }: AutomationRule): AutomationCase[] {
+function overdue(company: Company, { n }: AutomationRule, isWanted: Wanted): AutomationCase[] {
   return openDocs(company).flatMap(doc => {
-    const due = ['TI', 'INV'].includes(doc.type) && dueDate(company, doc)
+    const due = ['TI', 'INV'].includes(doc.type) && isWanted(doc.id) && dueDate(company, doc)
     const days = due ? daysBetween(due, today()) : 0
     if (!due || days < num(n) || !isDue(company, doc)) return []
     const { number, partyName, cur } = doc
@@ -67,10 +70,10 @@ function overdue(company: Company, { n }: AutomationRule): AutomationCase[] {
 const isUnanswered = ({ docs }: Company, doc: Doc) =>
   live(doc) && !['won', 'lost', 'closed'].includes(doc.status ?? '') && !allBy(docs, 'from', doc.id).length
 
-function unanswered(company: Company, { n }: AutomationRule): AutomationCase[] {
+function unanswered(company: Company, { n }: AutomationRule, isWanted: Wanted): AutomationCase[] {
   return allBy(company.docs, 'type', 'QT').flatMap(doc => {
     const days = daysBetween(doc.date, today())
-    if (days < num(n) || !isUnanswered(company, doc)) return []
+    if (days < num(n) || !isWanted(doc.id) || !isUnanswered(company, doc)) return []
     const total = () => money(company, totalsOf(company, doc).total, doc.cur)
     return caseOf(
       company,
@@ -93,13 +96,14 @@ function lowStock(company: Company): AutomationCase[] {
 }
 
 /** Documents from before the rule are no news. */
-function bigDocs(company: Company, { n, type, since }: AutomationRule): AutomationCase[] {
+function bigDocs(company: Company, { n, type, since }: AutomationRule, isWanted: Wanted): AutomationCase[] {
   const start = since ? Date.parse(since) : 0
   const isNew = ({ created, date }: Doc) => (created ? created >= start : !since || date > ymd(start))
   return company.docs
     .filter(
       doc =>
         isNew(doc) &&
+        isWanted(doc.id) &&
         (!type || doc.type === type) &&
         hasPrices(doc) &&
         live(doc) &&
@@ -146,5 +150,5 @@ export const AU_WHEN = {
 export const triggerOf = ({ when }: Pick<AutomationRule, 'when'>): Trigger | undefined => AU_WHEN[when]
 
 /** The cases of a rule as they are now. What a password keeps to itself, no rule tells. */
-export const auEvents = (company: Company, rule: AutomationRule): AutomationCase[] =>
-  (triggerOf(rule)?.cases(company, rule) ?? []).filter(({ doc }) => !doc?.pw)
+export const auEvents = (company: Company, rule: AutomationRule, isWanted: Wanted = () => true): AutomationCase[] =>
+  (triggerOf(rule)?.cases(company, rule, isWanted) ?? []).filter(({ key, doc }) => !doc?.pw && isWanted(key))

@@ -142,10 +142,9 @@ function order(company: Company, rule: AutomationRule, { item }: AutomationCase)
 
 /** The cases of a rule that it is time to handle. */
 function casesOf(company: Company, rule: AutomationRule): AutomationCase[] {
-  const cases = auEvents(company, rule)
   if (rule.when === 'lowstock') {
     // What was there again and runs out once more is another case.
-    const low = new Set(cases.map(({ key }) => idOf(rule, key)))
+    const low = new Set(auEvents(company, rule).map(({ key }) => idOf(rule, key)))
     const over = allBy(company.autoFired, 'rule', rule.id).filter(({ id }) => !low.has(id))
     remove(
       company,
@@ -154,7 +153,7 @@ function casesOf(company: Company, rule: AutomationRule): AutomationCase[] {
     )
   }
   const every = num(rule.every)
-  return cases.filter(({ key }) => {
+  return auEvents(company, rule, key => {
     const last = byId(company.autoFired, idOf(rule, key))
     return !last || (every > 0 && daysBetween(last.on, today()) >= every)
   })
