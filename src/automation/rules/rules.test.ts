@@ -15,6 +15,7 @@ import { partySnap } from '../../documents/parties'
 import { storeMade } from '../../documents/storing'
 import { newEntry, payDocument } from '../../finance/payments/payments'
 import { newEmployee } from '../../payroll/employees'
+import { eraseSubject } from '../../privacy/erasing'
 import { type AutomationRule, newRule, storeRule } from './rules'
 import { autoRun } from './run'
 
@@ -314,4 +315,15 @@ test('rules work for whoever may write what they make, and only some read what t
   signInAs('people')
   expect(openTasks(company)).toMatchObject([{ title: '⚡ Visa of Omar expires 01 Jan 2026 (0 days)', empId: 'omar' }])
   signInAs('')
+})
+
+test('who is erased is in no message, log or to-do any more', async () => {
+  for (const act of ['wa', 'email', 'task'] as const) add({ when: 'quote', n: 0, do: act, msg: 'Dear {name}: {what}' })
+  make('QT', 10, { date: '2015-01-01' })
+  await run()
+  expect(JSON.stringify([company.outbox, company.tasks, company.autoLog]).match(/Amal/g)).toHaveLength(10)
+  expect(eraseSubject(company, 'c', 'amal').full).toBe(true)
+  expect(JSON.stringify([company.outbox, company.tasks, company.autoLog])).not.toMatch(/Amal|0501234567|@x/)
+  await run()
+  expect(company.outbox).toEqual([])
 })

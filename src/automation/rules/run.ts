@@ -74,8 +74,9 @@ declare module '../../core/trade/documents' {
 }
 declare module '../../calendar/tasks' {
   interface Task {
-    /** Id of the automation rule that made it. */
+    /** Id of the automation rule that made it, and of the party that it tells of. */
     auto?: string
+    partyId?: string
   }
 }
 
@@ -101,7 +102,7 @@ interface Made {
 
 /** Does what a rule is there for, and answers how that went. */
 function auDo(company: Company, rule: AutomationRule, found: AutomationCase, of: OfCase, made: Made, mails: boolean) {
-  const { party = {}, doc, empId } = found
+  const { party = {}, doc, partyId, empId } = found
   const what = found.txt()
   const text = mktFill(company, rule.msg || '{what}', party, what)
   const prepare = (item: Pick<OutboxItem, 'kind' | 'to' | 'subj' | 'auto'>) =>
@@ -112,7 +113,7 @@ function auDo(company: Company, rule: AutomationRule, found: AutomationCase, of:
       ...item,
     })
   if (rule.do === 'task') {
-    made.tasks.push({ ...newTask(`⚡ ${what}`), auto: rule.id, ...(empId && { empId }) })
+    made.tasks.push({ ...newTask(`⚡ ${what}`), auto: rule.id, ...(partyId && { partyId }), ...(empId && { empId }) })
     return 'to-do added'
   }
   if (rule.do === 'wa') {
@@ -193,18 +194,22 @@ function handleAll(company: Company, rules: readonly AutomationRule[], mails: bo
   return made.autoLog.length
 }
 
-/** Messages that nobody needs any more leave the outbox: the invoice is paid, the quotation answered. */
-function tidy(company: Company) {
-  const settled = company.outbox.filter(item => {
-    const doc = byId(company.docs, item.docId)
-    return item.docId && (!doc || triggerOf(item)?.stands?.(company, doc) === false)
-  })
+/** Whether nobody needs a message any more: its invoice is paid, its quotation answered, or whoever gets it was erased. */
+function isSettled(company: Company, item: OutboxItem): boolean {
+  const { partyId, empId, docId } = item
+  const { customers, suppliers, employees, docs } = company
+  const person = byId(employees, empId) ?? byId(customers, partyId) ?? byId(suppliers, partyId)
+  if (person?.erased || person?.erasedPartly) return true
+  const doc = byId(docs, docId)
+  return docId !== undefined && (!doc || triggerOf(item)?.stands?.(company, doc) === false)
+}
+
+const tidy = (company: Company) =>
   remove(
     company,
     'outbox',
-    settled.map(({ id }) => id),
+    company.outbox.filter(item => isSettled(company, item)).map(({ id }) => id),
   )
-}
 
 /** What rules need to send e-mails. `saved` settles when everything is stored. */
 export interface Ways {
