@@ -6,7 +6,7 @@ import { autoRun } from './run'
 export default function addRules(company: Company) {
   for (const rule of [
     { when: 'overdue', n: 1 },
-    { when: 'expiry', n: 90, do: 'task' },
+    { when: 'lowstock', do: 'task' },
     { when: 'quote', n: 1 },
   ] as const) {
     const draft = { ...newRule(), name: rule.when, ...rule }

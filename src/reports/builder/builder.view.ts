@@ -1,4 +1,5 @@
-import { demand, refusal } from '../../core/access/access'
+import { allOf, demand, refusal } from '../../core/access/access'
+import type { Right } from '../../core/access/roles'
 import { stored } from '../../core/kinds/references'
 import { plain, qfmt } from '../../core/money/money'
 import { put } from '../../core/records/records'
@@ -137,7 +138,6 @@ const sum = (values: readonly number[]) => values.reduce((total, value) => total
 
 /** The answer as rows of a list, with the totals as the last one, for paper and spreadsheets. */
 function asRows(query: ReportQuery) {
-  demand(queryAccess(query))
   const result = rbRun(CO(), query)
   const { cols, rows, tot, label } = result
   const kind = result.money ? 'money' : 'number'
@@ -153,12 +153,15 @@ function asRows(query: ReportQuery) {
   return { columns, rows: [...rows, last], isHead: (row: PivotRow) => row === last, sum: () => 0 }
 }
 
-const rbExcel = action('rbExcel', { right: 'export', ...VIEW }, () => {
+/** Another user may have begun it. */
+const taking = (right: Right) => () => allOf({ right, ...VIEW }, S.begun?.rb ? queryAccess(builder.draft()) : {})
+
+const rbExcel = action('rbExcel', taking('export'), () => {
   const query = builder.read()
   return saveSheet(query.name || 'my-report', asRows(query))
 })
 
-const rbPrint = action('rbPrint', { right: 'print', ...VIEW }, () => {
+const rbPrint = action('rbPrint', taking('print'), () => {
   const query = builder.read()
   const { from, to, name } = query
   const days = (from || to) && ` · ${fdate(from)} – ${fdate(to)}`
