@@ -171,8 +171,13 @@ test('each service gets an e-mail as it asks for it', async () => {
 
 test('without a service, the mail program gets 40 customers at a time, who don’t see each other', () => {
   open(many(95))
-  const links = mailLinks(company, 'A & B', 'Dear {name} of {company}', mktAudience(company, EVERYBODY))
+  const links = mailLinks(
+    company,
+    'A & B from {my_company}',
+    'Dear {name} of {company}',
+    mktAudience(company, EVERYBODY),
+  )
   const read = links.map(link => new URL(link).searchParams)
   expect(read.map(params => params.get('bcc')?.split(',').length)).toEqual([40, 40, 15])
-  expect([read[0]?.get('subject'), read[0]?.get('body')]).toEqual(['A & B', 'Dear customer of '])
+  expect([read[0]?.get('subject'), read[0]?.get('body')]).toEqual(['A & B from Our Firm', 'Dear customer of '])
 })

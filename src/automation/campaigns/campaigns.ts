@@ -125,10 +125,12 @@ const GROUP = 40
 
 /** Links that open the user's own mail program, each for some of the customers. They don't see each other's addresses. */
 export function mailLinks(company: Company, subject: string, text: string, audience: readonly Party[]): string[] {
-  const body = encodeURIComponent(mktFill(company, text, { contact: 'customer', name: '' }))
+  const [about, body] = [subject, text].map(part =>
+    encodeURIComponent(mktFill(company, part, { contact: 'customer', name: '' })),
+  )
   return Array.from({ length: Math.ceil(audience.length / GROUP) }, (_, at) => {
     const bcc = audience.slice(at * GROUP, (at + 1) * GROUP).map(({ email = '' }) => encodeURIComponent(email.trim()))
-    return `mailto:?bcc=${bcc.join(',')}&subject=${encodeURIComponent(subject)}&body=${body}`
+    return `mailto:?bcc=${bcc.join(',')}&subject=${about}&body=${body}`
   })
 }
 

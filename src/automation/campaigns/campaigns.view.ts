@@ -39,7 +39,7 @@ interface Entry extends Audience {
 
 const START: Entry = { ...EVERYBODY, subject: '', text: 'Dear {name},\n\n\n\nBest regards,\n{my_company}' }
 
-const DAYS = { kind: 'number', hint: 'any', part: 'who', live: true } as const
+const DAYS = { kind: 'number', hint: 'any', part: 'who' } as const
 
 const entry = standingForm<Entry>(
   'mkt',
