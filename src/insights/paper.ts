@@ -103,7 +103,7 @@ export function readPaper(company: Company, lines: readonly (readonly Cell[])[])
     .find(cell => /\p{L}{3}/u.test(cell.text) && !WORDS.test(cell.text) && plainName(cell.text) !== own)
 
   const [number] = [...behind(lines, LABELS.number)].flatMap(after => {
-    const found = NUMBER.exec(plainDigits(after))?.[1]?.replace(/[.]$/, '')
+    const found = NUMBER.exec(plainDigits(after).replace(/[‐-―]/g, '-'))?.[1]?.replace(/[.]$/, '')
     return found && !after.includes(UNKNOWN) && !IS_DAY.test(found) ? [found] : []
   })
   if (!number) unsure.add('number')
@@ -122,7 +122,7 @@ export function readPaper(company: Company, lines: readonly (readonly Cell[])[])
   const near = new Set(marks.flatMap(mark => codeOf(mark) ?? []))
   const cur = only('cur', near.size ? near : marked)
   if (!agree) unsure.add('total')
-  if (!sums.lines.length) unsure.add('lines')
+  if (!sums.lines.length || sums.lines.some(line => line.unsure)) unsure.add('lines')
 
   return {
     ...sums,
@@ -131,7 +131,7 @@ export function readPaper(company: Company, lines: readonly (readonly Cell[])[])
     date,
     due: dayBehind(LABELS.due),
     cur,
-    supplier: known?.name ?? first?.text ?? '',
+    supplier: known?.name ?? first?.text.replace(/[\s,(-]+(TRN|GSTIN|NTN|VAT|Tel)\b.*/, '') ?? '',
     trn,
     unsure: [...unsure],
   }
