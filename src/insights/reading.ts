@@ -17,7 +17,7 @@ feature('docread', { group: 'Buying & spending', label: 'Read supplier invoices 
 /** What a supplier's file says, and what the company knows of it. */
 export interface DocumentReading extends PaperReading {
   src: 'xml' | 'text' | 'ai'
-  file: string
+  file: File
   /** The SHA-256 of the file. */
   hash: string
   dups: string[]
@@ -59,7 +59,7 @@ export async function readDocument(
   const hash = _hex(sha256Bytes(bytes))
   return {
     ...reading,
-    file: file.name,
+    file,
     hash,
     dups: docDuplicates(company, reading, hash, supplier),
     cat: suggestCategory(company, reading, supplier),
