@@ -30,7 +30,7 @@ function mark(draft: { lines: readonly object[] }, { lines, unsure }: DocumentRe
 }
 
 /** The paper itself, as records keep it; nothing where it is too large. */
-async function paperOf({ file }: DocumentReading): Promise<AttachedFile | undefined> {
+export async function paperOf({ file }: DocumentReading): Promise<AttachedFile | undefined> {
   try {
     if (!file.type.startsWith('image/')) return await attachedFrom(file, 'files')
     const data = await shrink(file, 1600, 'image/jpeg', 0.7)
