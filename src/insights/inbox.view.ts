@@ -113,17 +113,21 @@ const inboxSkip = action('inboxSkip', BUYING, async (id: string) => {
   if (entry) await settle(entry)
 })
 
-const drawAbout = () => html`
-  <p class="in muted">Your e-mail program can save supplier invoices (PDF, e-invoice XML or the whole e-mail as .eml) into one folder, for example by a mail rule. Quarlo reads supplier, tax number, number, dates and amounts from them. Nothing is booked until you press “Make bill”.</p>`
+const drawAbout = () => {
+  const { inboxDir } = SET()
+  return inboxDir
+    ? html`<p class="in muted">From <b>${inboxDir}</b></p>`
+    : html`<p class="in muted">Your e-mail program can save supplier invoices (PDF, e-invoice XML or the whole e-mail as .eml) into one folder, for example by a mail rule. Quarlo reads supplier, tax number, number, dates and amounts from them. Nothing is booked until you press “Make bill”.</p>`
+}
 
 const drawFolder = () => {
   const { inboxDir } = SET()
   return html`
     ${inboxDir !== '' && html`<button class="btn" ${onClick(inboxScan)}>Read new files</button>`}
+    <button class="btn" ${onClick(inboxPick)}>${inboxDir ? 'Change folder' : 'Choose email folder'}</button>
     <label class="btn">…or choose files
       <input type="file" class="said" id="inbox-files" multiple accept=".pdf,.xml,.eml,.png,.jpg,.jpeg" ${onFiles(inboxDrop, FILES)}>
-    </label>
-    <button class="btn quiet" title="${inboxDir}" ${onClick(inboxPick)}>${inboxDir ? 'Change folder' : 'Choose email folder'}</button>`
+    </label>`
 }
 
 const told = (reading?: DocumentReading) => {
@@ -149,7 +153,8 @@ const inbox = list<InboxEntry>({
     {
       key: 'known',
       label: 'Known',
-      value: ({ reading }) => (!reading || reading.supplierId ? '' : '(new)'),
+      value: ({ reading }) =>
+        reading && [!reading.supplierId && '(new)', reading.credit && 'credit note'].filter(Boolean).join(' '),
       behind: 'supplier',
     },
     { key: 'number', label: 'Their no.', kind: 'code', value: ({ reading }) => reading?.number },
@@ -189,7 +194,7 @@ const inbox = list<InboxEntry>({
   buttons: ['make', 'again', 'skip'],
   tools: [drawFolder],
   bars: [drawAbout],
-  empty: () => (SET().inboxDir ? `Nothing waits from ${SET().inboxDir}` : 'Nothing waits'),
+  empty: 'Nothing waits here',
 })
 
 export function install() {
