@@ -398,8 +398,9 @@ Invoice Total AED   134.40`,
   ],
   'rent, without a table': [
     `
-Marina Heights Properties
-Invoice No. MHP–0093      Invoice Date 01-Oct-2026
+Marina Heights Properties     TAX INVOICE
+No.      MHP–0093
+Date     01-Oct-2026
 Office 1204, October to December    45,000.00
 VAT 5%                              2,250.00
 Total payable                       AED 47,250.00`,

@@ -102,10 +102,15 @@ export function readPaper(company: Company, lines: readonly (readonly Cell[])[])
     .flat()
     .find(cell => /\p{L}{3}/u.test(cell.text) && !WORDS.test(cell.text) && plainName(cell.text) !== own)
 
-  const [number] = [...behind(lines, LABELS.number)].flatMap(after => {
+  const numberIn = (after: string) => {
     const found = NUMBER.exec(plainDigits(after).replace(/[‐-―]/g, '-'))?.[1]?.replace(/[.]$/, '')
     return found && !after.includes(UNKNOWN) && !IS_DAY.test(found) ? [found] : []
-  })
+  }
+  // Some papers only say "No.", below their title.
+  const bare = lines.flatMap(line =>
+    line.flatMap(({ text }, at) => (/^(no|nr|n[°º]|رقم)[.:]*$/i.test(text) ? numberIn(line[at + 1]?.text ?? '') : [])),
+  )
+  const [number] = [...[...behind(lines, LABELS.number)].flatMap(numberIn), ...(bare.length === 1 ? bare : [])]
   if (!number) unsure.add('number')
 
   // One day tells the order of all.
