@@ -43,7 +43,7 @@ beforeEach(() => {
 afterEach(() => vi.unstubAllGlobals())
 
 const xml = (number: string, root = 'Invoice') =>
-  `<${root}><ID>${number}</ID><IssueDate>2026-12-05</IssueDate><DocumentCurrencyCode>AED</DocumentCurrencyCode>
+  `<${root}><ID>${number}</ID><IssueDate>2026-12-0${number.at(-1)}</IssueDate><DocumentCurrencyCode>AED</DocumentCurrencyCode>
   <AccountingSupplierParty><Party><PartyName><Name>Petrosanda</Name></PartyName></Party></AccountingSupplierParty>
   <TaxTotal><TaxAmount>5</TaxAmount></TaxTotal><LegalMonetaryTotal><TaxExclusiveAmount>100</TaxExclusiveAmount><TaxInclusiveAmount>105</TaxInclusiveAmount></LegalMonetaryTotal>
   <${root}Line><LineExtensionAmount>100</LineExtensionAmount><Item><Name>Oil</Name><ClassifiedTaxCategory><ID>S</ID><Percent>5</Percent></ClassifiedTaxCategory></Item></${root}Line></${root}>`
@@ -101,6 +101,14 @@ test('a photo waits until somebody has it read, and leaves the folder when its b
   expect([S.view, S.draft?.ref, Object.keys(folders.in ?? {})]).toEqual(['edit', 'P-9', ['scan.pdf']])
   await run('saveDoc')
   expect([CO().docs.length, folders.in, S.inbox]).toEqual([1, {}, []])
+
+  // The same invoice as a PDF and as an e-invoice.
+  folders.in = { 'mail.eml': mail([part('x.xml', xml('P-12')), part('x.pdf', '%PDF-1.5')]) }
+  Object.assign(answer, { number: 'P-12', date: '2026-12-02' })
+  await run('inboxScan')
+  await run('inboxMake', id('x.xml'))
+  await run('inboxMake', id('x.pdf'))
+  expect([said(), CO().docs.length]).toEqual([expect.stringContaining('Invoice no. P-12 already saved as bill'), 2])
 })
 
 test('each company reads its own folder, and keeps what it read to itself', async () => {

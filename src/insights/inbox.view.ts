@@ -1,5 +1,5 @@
 import { connection, hasKey } from '../cloud/connections.view'
-import { Refusal } from '../core/access/access'
+import { Refusal, refusal } from '../core/access/access'
 import type { Company } from '../core/company'
 import { JOBS } from '../core/jobs'
 import { addAfter } from '../core/records/lists'
@@ -15,7 +15,7 @@ import { PROC_TABS } from '../purchasing/procurement.view'
 import { einvImportXML } from '../tax/einvoices/receiving'
 import { openBill, paperOf } from './drafts.view'
 import { b64File, type InboxEntry, inboxRead, readEntry } from './inbox'
-import type { DocumentReading } from './reading'
+import { type DocumentReading, lookUp } from './reading'
 
 declare module '../core/ui/state' {
   interface ScreenState {
@@ -28,9 +28,15 @@ const BUYING = { edit: 'purch' }
 const entries = () => S.inbox ?? []
 const entryOf = (id: string) => entries().find(entry => entry.id === id)
 
+/** An e-mail may have the same invoice as a PDF and as an e-invoice, and its supplier may be known by now. */
+const renewed = ({ reading, ...entry }: InboxEntry): InboxEntry => ({
+  ...entry,
+  reading: reading && { ...reading, ...lookUp(CO(), reading, reading.hash) },
+})
+
 /** Takes an entry off the list. Its file is put aside once nothing else of it waits. */
 async function settle({ id, dir, from }: InboxEntry) {
-  S.inbox = entries().filter(entry => entry.id !== id)
+  S.inbox = entries().flatMap(entry => (entry.id === id ? [] : renewed(entry)))
   if (dir && !entries().some(entry => entry.from === from))
     await globalThis.desktop?.inboxDone(dir, from.name, from.size)
 }
@@ -62,7 +68,8 @@ const inboxScan = action('inboxScan', BUYING, async (isAsked = true) => {
   try {
     const known = entries().flatMap(({ dir, from }) => (dir === inboxDir ? from.name : []))
     const { dir, files } = await desktop.scanInbox(inboxDir, known)
-    if (!dir) throw new Refusal('Choose the email folder on this computer first')
+    if (!dir && isAsked) throw new Refusal('Choose the email folder on this computer first')
+    if (!dir) return
     if (!files.length) return toast('Nothing new in the folder', 'ok')
     await take(
       company,
@@ -88,7 +95,8 @@ const inboxAgain = action('inboxAgain', BUYING, async (id: string) => {
 
 const inboxMake = action('inboxMake', BUYING, async (id: string) => {
   const company = CO()
-  const entry = entryOf(id)
+  const found = entryOf(id)
+  const entry = found && renewed(found)
   const reading = entry?.reading
   if (!reading) return
   const [doubt] = reading.dups
@@ -214,7 +222,8 @@ export function install() {
     every: 300,
     run() {
       // The other jobs don't wait for it.
-      if (globalThis.desktop && S.view === 'proc' && SET().inboxDir) void perform(() => inboxScan(false))
+      if (globalThis.desktop && S.view === 'proc' && SET().inboxDir && !refusal(BUYING))
+        void perform(() => inboxScan(false))
     },
   })
 }

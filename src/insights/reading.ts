@@ -47,6 +47,16 @@ async function readFile(
   return { ...(await aiRead(company, file, service)), src: 'ai' }
 }
 
+/** What the company knows of a document by now. */
+export function lookUp(company: Company, reading: PaperReading, hash: string) {
+  const supplier = matchSupplier(company, reading)
+  return {
+    dups: docDuplicates(company, reading, hash, supplier),
+    cat: suggestCategory(company, reading, supplier),
+    supplierId: supplier?.id ?? '',
+  }
+}
+
 /** Reads a supplier's e-invoice, PDF or photo. Only what isn't text goes to the service, if there is one. */
 export async function readDocument(
   company: Company,
@@ -56,14 +66,6 @@ export async function readDocument(
   if (file.size > LARGEST) throw new Refusal('This file is larger than 15 MB')
   const bytes = new Uint8Array(await file.arrayBuffer())
   const reading = await readFile(company, file, bytes, service)
-  const supplier = matchSupplier(company, reading)
   const hash = _hex(sha256Bytes(bytes))
-  return {
-    ...reading,
-    file,
-    hash,
-    dups: docDuplicates(company, reading, hash, supplier),
-    cat: suggestCategory(company, reading, supplier),
-    supplierId: supplier?.id ?? '',
-  }
+  return { ...reading, file, hash, ...lookUp(company, reading, hash) }
 }
