@@ -257,6 +257,8 @@ import * as roleCards from './shell/users/rolecards.view'
 import * as signin from './shell/users/signin.view'
 import * as users from './shell/users/users.view'
 import * as window from './shell/window.view'
+import * as ediOrders from './shops/edi/edi.view'
+import * as shops from './shops/shops.view'
 import * as supportReport from './support/figures'
 import * as support from './support/support.view'
 import * as countryRules from './tax/countryrules.view'
@@ -317,6 +319,7 @@ const modules: { install(): void }[] = [
   ...[projectRules, projectStock, projectDialogs, projects, projectReports],
   ...[serviceStock, serviceJob, serviceEquipment, service, serviceReports],
   ...[support, supportReport],
+  ...[shops, ediOrders],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[closed, closing, periodClose, dataCheck, mirror, group],
   ...[assetBooks, assets, loanBooks, loans, leaseBooks, leases, deferralBooks, deferrals],
