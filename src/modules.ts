@@ -2,6 +2,7 @@ import * as approvals from './approvals/approvals.view'
 import * as heldDocs from './approvals/documents.view'
 import * as holding from './approvals/holding'
 import * as apprRules from './approvals/rules.view'
+import * as aiConnection from './assistant/connection.view'
 import * as auto from './automation/auto.view'
 import * as batches from './automation/batches.view'
 import * as campaigns from './automation/campaigns/campaigns.view'
@@ -90,6 +91,7 @@ import * as loanBooks from './finance/loans/loans'
 import * as loans from './finance/loans/loans.view'
 import * as chequePrinting from './finance/payments/cheque.view'
 import * as owed from './finance/payments/dues'
+import * as payFiles from './finance/payments/payfile.view'
 import * as payments from './finance/payments/payments.view'
 import * as pettyCash from './finance/petty/petty'
 import * as petty from './finance/petty/petty.view'
@@ -98,6 +100,7 @@ import * as fleet from './fleet/fleet.view'
 import * as fleetReport from './fleet/report'
 import * as importing from './imports/importing.view'
 import * as rawData from './imports/rawdata.view'
+import * as inbox from './insights/inbox.view'
 import * as reading from './insights/reading.view'
 import * as oldItems from './inventory/classic.view'
 import * as costMethod from './inventory/costmethod.view'
@@ -317,6 +320,7 @@ const modules: { install(): void }[] = [
   ...[
     owed,
     payments,
+    payFiles,
     chequePrinting,
     reminders,
     interest,
@@ -328,7 +332,7 @@ const modules: { install(): void }[] = [
     pettyCash,
     petty,
   ],
-  ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
+  ...[buying, procurement, inbox, matching, landing, blanket, blanketOrders, procurementReports],
   ...[making, bomChanges, productionPlan, production, jobCards, subcontracting, shopFloor, productionReports],
   ...[subcontractBooks, progressBilling, subcontracts, operations, fleet],
   ...[projectRules, projectStock, projectDialogs, projects, projectReports],
@@ -425,7 +429,7 @@ const modules: { install(): void }[] = [
   ...[fifoReport, movementReports, lookups, taskReport],
   ...[retailReports, einvoiceReport, attendanceReports, payrollReports, peopleReports, staffRegisters],
   ...[headcountReports, dayReports, salaryReports, payingReports],
-  ...[screenLooks, letters, sorting, privacy],
+  ...[screenLooks, letters, sorting, privacy, aiConnection],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
 ]
 
