@@ -10,7 +10,7 @@ import { list } from '../../core/ui/list/list'
 import { drawListTabs, showList, toAddTo } from '../../core/ui/list/tabs'
 import { openOutside } from '../../core/ui/output/outside'
 import { saveFile } from '../../core/ui/output/save'
-import { CO, counted, ftime } from '../../core/ui/state'
+import { CO, counted, ftime, S } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { csvOf } from '../../privacy/processing'
@@ -137,10 +137,6 @@ const drawEntry = (head: Html): Html => html`
         ${entry.draw('what')}
       </fieldset>
       <p class="muted">Each customer gets their own email. Your company name, address and an unsubscribe line are added at the bottom. Customers who unsubscribed or want no advertising are never included.</p>
-      <div class="row">
-        <button class="btn pri" ${onClick(mktSend)}>Send campaign</button>
-        <button class="btn" ${onClick(mktCSV)}>Export audience (CSV)</button>
-      </div>
     </div>
   </section>`
 
@@ -219,5 +215,17 @@ export function install() {
     perm: 'sales',
     sub: 'Newsletters and offers to customer groups, with unsubscribe',
   })
-  VIEWS.mkt = () => ({ acts: [toAddTo('mkt', TABS)], fill: true, html: drawListTabs('mkt', TABS) })
+  VIEWS.mkt = () => {
+    const open = S.listTabs?.mkt ?? 'new'
+    const sending = [
+      { label: 'Send campaign', look: 'pri', on: onClick(mktSend) } as const,
+      { label: 'Export audience (CSV)', on: onClick(mktCSV) },
+    ]
+    return {
+      acts: open === 'new' ? sending : [toAddTo('mkt', TABS)],
+      // A long message scrolls with its screen.
+      fill: open === 'sent' || open === 'unsub',
+      html: drawListTabs('mkt', TABS),
+    }
+  }
 }
