@@ -5,7 +5,10 @@ import * as apprRules from './approvals/rules.view'
 import * as aiConnection from './assistant/connection.view'
 import * as auto from './automation/auto.view'
 import * as batches from './automation/batches.view'
+import * as campaigns from './automation/campaigns/campaigns.view'
 import * as patterns from './automation/patterns.view'
+import * as autoRules from './automation/rules/rules.view'
+import * as ruleRuns from './automation/rules/run'
 import * as scheduled from './automation/schedules'
 import * as schedules from './automation/schedules.view'
 import * as subReport from './automation/subscriptions/report'
@@ -98,6 +101,7 @@ import * as fleet from './fleet/fleet.view'
 import * as fleetReport from './fleet/report'
 import * as importing from './imports/importing.view'
 import * as rawData from './imports/rawdata.view'
+import * as inbox from './insights/inbox.view'
 import * as reading from './insights/reading.view'
 import * as oldItems from './inventory/classic.view'
 import * as costMethod from './inventory/costmethod.view'
@@ -190,6 +194,7 @@ import * as planReports from './reports/books/plans'
 import * as statementReports from './reports/books/statements'
 import * as taxReturn from './reports/books/taxreturn'
 import * as taxSummary from './reports/books/taxsummary'
+import * as ownReports from './reports/builder/builder.view'
 import * as reportsShown from './reports/hiding.view'
 import * as reports from './reports/reports.view'
 import * as favourites from './reports/saved/favourites.view'
@@ -299,7 +304,19 @@ const modules: { install(): void }[] = [
   ],
   ...[lockedPdf, docPassword, docFile, quickExport],
   ...[leads],
-  ...[patterns, templates, scheduled, schedules, batches, auto, subscriptions, subReport],
+  ...[
+    patterns,
+    templates,
+    scheduled,
+    schedules,
+    batches,
+    auto,
+    subscriptions,
+    subReport,
+    campaigns,
+    ruleRuns,
+    autoRules,
+  ],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists, costMethod],
   ...[
     owed,
@@ -316,7 +333,7 @@ const modules: { install(): void }[] = [
     pettyCash,
     petty,
   ],
-  ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
+  ...[buying, procurement, inbox, matching, landing, blanket, blanketOrders, procurementReports],
   ...[making, bomChanges, productionPlan, production, jobCards, subcontracting, shopFloor, productionReports],
   ...[subcontractBooks, progressBilling, subcontracts, operations, fleet],
   ...[projectRules, projectStock, projectDialogs, projects, projectReports],
@@ -370,7 +387,7 @@ const modules: { install(): void }[] = [
     dashboard,
     taskDashboard,
   ],
-  ...[favourites, savedReports, balanceChanges, carbon, statement],
+  ...[favourites, savedReports, ownReports, balanceChanges, carbon, statement],
   ...[
     reports,
     reportsShown,
