@@ -577,37 +577,33 @@ create or replace function ql.names(fields jsonb, field text) returns boolean la
     where named = field or (right(named, 1) = '*' and starts_with(field, left(named, -1))))
 $$;
 
-create or replace function ql.without(v jsonb, fields jsonb) returns jsonb language sql immutable as $$
-  select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(v) where not ql.names(fields, key)
-$$;
-
 -- What a record says to somebody with these rights: all, a part, or nothing. `reads` names his companies, and for each
--- list 1 (all), the fields to hide, or what is told of all rows together. Lists that it doesn't name are hidden.
+-- list what he sees of it. Lists that it doesn't name are hidden.
 create or replace function ql.seen(reads jsonb, c text, v jsonb) returns jsonb language plpgsql immutable as $$
 declare
-  list text := split_part(c, ':', 3);
-  rule jsonb;
+  list text := case when starts_with(c, 'co:') then split_part(c, ':', 3) else c end;
+  rule jsonb := reads->'lists'->list;
 begin
-  if v is null then return null; end if;
-  if c = 'meta:companies' then
-    return case when reads->'cos' = '[]' or reads->'cos' ? (v->>'id') then v end;
-  end if;
   if starts_with(c, 'co:') and reads->'cos' <> '[]' and not reads->'cos' ? split_part(c, ':', 2) then return null; end if;
-  if starts_with(c, 'meta:') then list := c; end if;
+  if c = 'meta:companies' and reads->'cos' <> '[]' and not reads->'cos' ? (v->>'id') then return null; end if;
   -- What was deleted is as secret as it was before.
-  if list = 'binRec' then return case when reads->'lists'->(v->>'tb') = '1' then v end; end if;
-  rule := reads->'lists'->list;
-  if rule = '1' then return v; end if;
-  if rule ? 'types' and rule->'types' ? (v->>'type') then return v; end if;
-  if rule ? 'hide' then return ql.without(v, rule->'hide'); end if;
+  if list = 'binRec' and reads->'lists'->(v->>'tb') <> '{}' is not false then return null; end if;
+  if rule is null or v->>(rule->'never'->>0) ~ (rule->'never'->>1) then return null; end if;
+  if rule->'whole' ? (v->>'type') then return v; end if;
+  if rule ? 'show' then
+    return (select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(v) where ql.names(rule->'show', key));
+  end if;
+  if rule ? 'hide' then
+    return (select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(v) where not ql.names(rule->'hide', key));
+  end if;
   if rule ? 'sums' then
     return jsonb_set(v, '{rows}', (
-      select jsonb_build_array(coalesce(jsonb_object_agg(field, (
+      select jsonb_build_array(jsonb_object_agg(field, (
         select coalesce(sum((one->>field)::numeric), 0) from jsonb_array_elements(v->'rows') one
-        where jsonb_typeof(one->field) = 'number')), '{}') || '{"empId": ""}')
+        where jsonb_typeof(one->field) = 'number')) || '{"empId": ""}')
       from jsonb_array_elements_text(rule->'sums') field));
   end if;
-  return null;
+  return v;
 end $$;
 
 create or replace function ql.reads_of(who ql.users) returns jsonb language sql immutable as
@@ -652,24 +648,38 @@ end $$;
 
 -- Whether nothing stands there, or only what a new record begins with.
 create or replace function ql.is_blank(value jsonb, first jsonb) returns boolean language sql immutable as $$
-  select coalesce(value, 'null') in ('null', '""', '0', '"0"', 'false', '[]', '{}') or value = first
+  select coalesce(value, 'null') in ('null', '""', '0', '"0"', 'false', '[]', '{}') or value is not distinct from first
 $$;
 
--- Whether somebody may make such a change. `rule` is 1 (any), or names the types of records, the fields that he may
--- change alone, those that he may not, and whether he may delete.
-create or replace function ql.allows(rule jsonb, old jsonb, new jsonb) returns boolean language plpgsql immutable as $$
+-- Whether one of somebody's rules allows a change. Each may name what it is for: records with certain values (`where`,
+-- and before it `was`), what is done ("new", "change" or "delete"), the only fields that change, or those that don't (`but`). A new record has
+-- what it begins with in these (`first`), or nothing.
+create or replace function ql.allows(rules jsonb, old jsonb, new jsonb) returns boolean language plpgsql immutable as $$
+declare
+  done text := case when old is null then 'new' when new is null then 'delete' else 'change' end;
+  fields jsonb;
+  rule jsonb;
 begin
-  if rule = '1' then return true; end if;
-  if coalesce(jsonb_typeof(rule), '') <> 'object' then return false; end if;
-  if rule ? 'types' and not (rule->'types' ? coalesce(old->>'type', new->>'type')
-    and rule->'types' ? coalesce(new->>'type', old->>'type')) then return false; end if;
-  if new is null then return not rule ? 'stay' and not rule ? 'only'; end if;
-  if old is null and rule ? 'only' then return false; end if;
-  return not exists (
-    select from (select jsonb_object_keys(coalesce(old, '{}')) union select jsonb_object_keys(new)) fields(field)
-    where old->field is distinct from new->field
-      and ((rule ? 'only' and not ql.names(rule->'only', field)) or (rule ? 'but' and ql.names(rule->'but', field)
-        and not (old is null and ql.is_blank(new->field, rule->'first'->field)))));
+  for rule in select one from jsonb_array_elements(rules) one loop
+    continue when rule ? 'ops' and not rule->'ops' ? done;
+    continue when exists (
+      select from jsonb_each(rule->'where') wanted
+      where not (wanted.value @> coalesce(coalesce(old, new)->wanted.key, 'null')
+        and wanted.value @> coalesce(coalesce(new, old)->wanted.key, 'null')));
+    continue when exists (
+      select from jsonb_each(rule->'was') wanted where not wanted.value @> coalesce(old->wanted.key, 'null'));
+    if new is null or not (rule ? 'only' or rule ? 'but') then return true; end if;
+    fields := coalesce(fields, (
+      select coalesce(jsonb_agg(key), '[]')
+      from (select jsonb_object_keys(coalesce(old, '{}')) union select jsonb_object_keys(new)) keys(key)
+      where old->key is distinct from new->key));
+    if not exists (
+      select from jsonb_array_elements_text(fields) field
+      where (rule ? 'only' and not ql.names(rule->'only', field)) or (rule ? 'but' and ql.names(rule->'but', field)
+        and not (old is null and ql.is_blank(new->field, rule->'first'->field)))
+    ) then return true; end if;
+  end loop;
+  return false;
 end $$;
 
 -- Whether somebody is meant by the key of an approver.
@@ -774,14 +784,15 @@ begin
   end if;
   if me.role = 'Admin' then return null; end if;
   if list <> '' and cos <> '[]' and not cos ? cid then return 'you may not open this company'; end if;
+  if c = 'meta:cfg' then return 'only an Admin can do this'; end if;
   if c = 'meta:companies' then
-    return case when not (writes->'meta:companies' = '1' and old is not null and new is not null
-      and (cos = '[]' or cos ? id)) then 'only an Admin can do this' end;
+    -- Whoever has the settings of a company may give it another name.
+    return case when not (writes->'settings' ? '*' and old is not null and new is not null and (cos = '[]' or cos ? id))
+      then 'only an Admin can do this' end;
   end if;
   if list = 'apprDeleg' then return case when id <> me.uid then 'everybody hands on only his own approvals' end; end if;
-  if list = 'settings' or c = 'meta:cfg' then
-    return case when not ql.names(writes->case c when 'meta:cfg' then c else list end, id) is true
-      then 'your role may not change this setting' end;
+  if list = 'settings' then
+    return case when id = 'apprRules' or not ql.names(writes->'settings', id) then 'your role may not change this setting' end;
   end if;
   -- What was paid otherwise meanwhile stays on account.
   if released->list->id = new or (list in ('payments', 'closeLog') and released ? list and new is not null) then
@@ -789,8 +800,8 @@ begin
   end if;
   -- An approver decides over documents that he may not write.
   if list = 'docs' and old->'approval' is distinct from new->'approval' and old->'approval'->>'state' = 'pending'
-    and ql.allows('{"only": ["approval", "appr", "apprBy", "apprOk", "status"]}', old, new) then return null; end if;
-  return case when not ql.allows(writes->list, old, new) then 'your role may not change this' end;
+    and ql.allows('[{"only": ["approval", "appr", "apprBy", "apprOk", "status"]}]', old, new) then return null; end if;
+  return case when not ql.allows(coalesce(writes->'lists'->list, '[]'), old, new) then 'your role may not change this' end;
 end $$;
 
 -- What the last approval of a request puts into the books, by list and id: its approver may write that, whatever else he
@@ -900,10 +911,15 @@ end $$;
 
 -- Pages for customers and suppliers ----------------------------------------------------------------------------------
 
+create or replace function ql.may_share(me ql.users, kind text) returns boolean language sql immutable as $$
+  select me.role = 'Admin'
+    or coalesce(me.can->'writes'->'lists'->case kind when 'C' then 'customers' else 'suppliers' end, '[]') <> '[]'
+$$;
+
 create or replace function ql.demand_party(me ql.users, kind text) returns void language plpgsql as $$
 begin
   if kind is null or kind not in ('C', 'S') then raise exception 'There are customers and suppliers'; end if;
-  if me.role <> 'Admin' and coalesce(me.can->'writes'->case kind when 'C' then 'customers' else 'suppliers' end, '0') = '0' then
+  if not ql.may_share(me, kind) then
     raise exception 'Your role may not share this account';
   end if;
 end $$;
@@ -942,7 +958,7 @@ begin
       update party_messages set given = now() where id in (
         select id from party_messages
         where company = me.company and (given is null or given < now() - interval '5 minutes')
-          and (me.role = 'Admin' or coalesce(me.can->'writes'->case kind when 'C' then 'customers' else 'suppliers' end, '0') <> '0')
+          and ql.may_share(me, kind)
         order by id limit 200 for update skip locked)
       returning *
     )
