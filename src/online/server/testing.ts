@@ -8,7 +8,7 @@ export interface Answer {
   body: string
 }
 
-const SETUP = readFileSync(new URL('./supabase-setup.sql', import.meta.url), 'utf8')
+const SETUP = readFileSync('src/online/server/supabase-setup.sql', 'utf8')
 
 /** What a hosted project has before anybody sets it up. */
 const PROJECT = 'create role anon nologin; create role authenticated nologin;'
