@@ -950,20 +950,22 @@ end $$;
 -- What parties sent. A computer names what it has got (`p_done`); what nobody named within five minutes is given again.
 create or replace function public.ql_party_inbox(p_token text, p_done jsonb default '[]')
 returns jsonb language plpgsql security definer set search_path = ql, extensions, pg_temp as $$
-declare me users := ql.signed_in(p_token);
+declare
+  me users := ql.signed_in(p_token);
+  answer jsonb;
 begin
   delete from party_messages where company = me.company and given is not null and p_done @> to_jsonb(id);
-  return (
-    with taken as (
-      update party_messages set given = now() where id in (
-        select id from party_messages
-        where company = me.company and (given is null or given < now() - interval '5 minutes')
-          and ql.may_share(me, kind)
-        order by id limit 200 for update skip locked)
-      returning *
-    )
-    select coalesce(jsonb_agg(jsonb_build_object(
-      'id', id, 'kind', kind, 'party_id', pid, 'what', what, 'body', body, 'at', at) order by id), '[]') from taken);
+  with taken as (
+    update party_messages set given = now() where id in (
+      select id from party_messages
+      where company = me.company and (given is null or given < now() - interval '5 minutes') and ql.may_share(me, kind)
+      order by id limit 200 for update skip locked)
+    returning *
+  )
+  select coalesce(jsonb_agg(jsonb_build_object(
+    'id', id, 'kind', kind, 'party_id', pid, 'what', what, 'body', body, 'at', at) order by id), '[]')
+  into answer from taken;
+  return answer;
 end $$;
 
 create or replace function ql.party_link(p_t text) returns ql.party_links language plpgsql
