@@ -123,13 +123,25 @@ test('nobody gets at a company without its password', async () => {
     () => call('ql_secret_change', { p_token: bilal, p_old: SECRET, p_new: 'another long secret' }),
     () => call('ql_api_key_list', { p_token: bilal }),
     () => call('ql_mfa_off', { p_token: bilal, p_code: '', p_uid: 'u1' }),
+    () => call('ql_dev_companies', { p_token: bilal }),
   ]
   for (const attempt of tries) await expect(attempt(), String(attempt)).rejects.toThrow()
+
+  // Somebody whose rights nobody has sent yet.
+  await call('ql_user_save', { p_token: token, p_user: { uid: 'u3', name: 'New', role: 'Sales' }, p_pw: PASSWORD })
+  const fresh = (await signIn('mine', 'New')).token
+  await put(token, { c: 'meta:companies', id: 'a', v: { id: 'a', name: 'A' }, base: null })
+  expect((await pull(fresh)).rows).toEqual([])
+  for (const c of ['meta:companies', 'meta:cfg', 'co:a:settings', 'co:a:docs', 'co:a:tasks', 'anything'])
+    expect(
+      (await put(fresh, { c, id: 'a', v: { id: 'a', name: 'B' }, base: c === 'meta:companies' ? 1 : null })).denied,
+      c,
+    ).toHaveLength(1)
 
   // Texts stay texts.
   const name = `'; drop table ql.records; -- $$ \\ "`
   await put(bilal, customer('two', { name }))
-  expect((await pull(token, 1)).rows[0].v.name).toBe(name)
+  expect((await pull(token, 2)).rows[0].v.name).toBe(name)
 
   await call('ql_user_save', { p_token: token, p_user: { ...p_user, off: true } })
   await expect(pull(bilal)).rejects.toThrow('user blocked')
@@ -227,38 +239,75 @@ test('whoever asks for an account waits for an Admin; the secret leads back in',
   await signIn('ask', 'Amina', 'new password')
 })
 
-test('nobody approves his own entry, nor for others whom nobody asked', async () => {
-  const { token, p_user, bilal } = await found('approve')
-  const c = 'co:a:docs'
-  const can = { reads: { cos: [], lists: { docs: {} } }, writes: { lists: { docs: [{}] }, settings: [] } }
-  const steps = [{ who: ['user:u3'], mode: 'any' }]
-  const approval = { at: '2027-01-01T00:00:00Z', byId: 'u2', steps, step: 0, got: [], state: 'pending', hist: [] }
-  const passed = { ...approval, step: 1, state: 'approved' }
-  const doc = (id: string, approval: object, appr?: string) => ({
-    c,
-    id,
-    v: { id, type: 'TI', approval, ...(appr && { appr }) },
-  })
-  const asked = new Map<string, string>([['u2', bilal]])
-  for (const uid of ['u2', 'u3', 'u4']) {
-    const user = { uid, name: uid, role: 'Sales', can }
-    await call('ql_user_save', { p_token: token, p_user: user, p_pw: uid === 'u2' ? null : PASSWORD })
-    if (uid !== 'u2') asked.set(uid, (await signIn('approve', uid)).token)
+test('nobody approves his own entry, nor what nobody asked him about', async () => {
+  const { token } = await found('approve')
+  const lists = { docs: [{}], apprQueue: [{}], expenses: [] as object[] }
+  const people = ['maker', 'clerk', 'boss', 'deputy']
+  const tokens = new Map<string, string>()
+  for (const uid of people) {
+    const writes = { lists: { ...lists, expenses: uid === 'maker' ? [{}] : [] }, settings: [] }
+    const can = { reads: { cos: [], lists: { docs: {}, apprQueue: {} } }, writes }
+    const p_user = { uid, name: uid, role: 'Sales', can }
+    await call('ql_user_save', { p_token: token, p_user, p_pw: PASSWORD })
+    tokens.set(uid, (await signIn('approve', uid)).token)
   }
-  expect(p_user.uid).toBe('u2')
-  const why = async (uid: string, row: object) => (await put(asked.get(uid) ?? '', row)).denied[0]?.why
+  const steps = [{ who: ['user:boss', 'user:clerk'], mode: 'all' }]
+  const sent = {
+    at: '2027-01-01T00:00:00Z',
+    byId: 'maker',
+    steps,
+    step: 0,
+    got: [] as number[],
+    state: 'pending',
+    hist: [],
+  }
+  const passed = { ...sent, step: 1, state: 'approved' }
+  const versions = new Map<string, number>()
+  const why = async (uid: string, ...rows: { c: string; id: string; v?: object }[]) => {
+    const given = rows.map(row => ({ ...row, base: versions.get(row.id), step: 'one' }))
+    const { ok, denied } = await put(tokens.get(uid) ?? '', ...given)
+    for (const { id, ver } of ok) versions.set(id, ver)
+    return denied[0]?.why
+  }
+  const doc = (approval: object, appr?: string, id = 'd') => {
+    const v = { id, type: 'TI', approval, ...(appr && { appr }) }
+    return { c: 'co:a:docs', id, v }
+  }
+  const never = 'nobody has approved it here'
+  expect(await why('maker', doc(passed))).toBe(never)
+  expect(await why('maker', doc({ ...sent, byId: 'boss' }, 'pending'))).toContain('names who made it')
+  expect(await why('maker', doc(sent))).toBe('it still needs approval')
+  expect(await why('maker', doc(sent, 'pending'))).toBeUndefined()
+  expect(await why('maker', doc(passed))).toBe('nobody approves his own entry')
+  expect(await why('deputy', doc(passed))).toBe('you are not an approver for this step')
+  expect(await why('boss', doc(passed))).toBe('there are more approvers to ask')
+  expect(await why('boss', doc({ ...sent, got: [1] }, 'pending'))).toBe('there are more approvers to ask')
+  expect(await why('boss', doc({ ...sent, got: [0] }, 'pending'))).toBeUndefined()
+  expect(await why('boss', doc(passed))).toBe('you are not an approver for this step')
+  const away = { c: 'co:a:apprDeleg', id: 'clerk', v: { id: 'clerk', to: 'deputy', from: '2026-01-01', until: '' } }
+  expect(await why('deputy', away)).toContain('only his own')
+  expect(await why('clerk', away)).toBeUndefined()
+  expect(await why('deputy', doc(passed))).toBeUndefined()
 
-  expect(await why('u2', doc('x', passed))).toBe('nobody has approved it here')
-  expect(await why('u2', doc('x', { ...approval, byId: 'u4' }, 'pending'))).toContain('names who made it')
-  expect(await why('u2', doc('x', approval))).toBe('it still needs approval')
-  expect(await why('u2', doc('x', approval, 'pending'))).toBeUndefined()
-  const approved = { ...doc('x', passed), base: 1 }
-  expect(await why('u2', approved)).toBe('nobody approves his own entry')
-  expect(await why('u4', approved)).toBe('you are not an approver for this step')
-  const deleg = { c: 'co:a:apprDeleg', id: 'u3', v: { id: 'u3', to: 'u4', from: '2026-01-01', until: '' } }
-  expect(await why('u4', deleg)).toContain('only his own')
-  expect(await why('u3', deleg)).toBeUndefined()
-  expect(await why('u4', approved)).toBeUndefined()
+  const expense = { id: 'x', amount: 100 }
+  const request = (approval: object, rec: object = expense) => ({
+    c: 'co:a:apprQueue',
+    id: 'q',
+    v: { id: 'q', recs: [{ arr: 'expenses', rec }], approval },
+  })
+  const rule = { ...sent, steps: [{ who: ['user:boss'], mode: 'any' }] }
+  const released = { c: 'co:a:expenses', id: 'x', v: expense }
+  const done = { ...rule, step: 1, state: 'approved' }
+  expect(await why('clerk', request({ ...rule, byId: 'clerk' }))).toBe('your role may not change this')
+  expect(await why('maker', request(rule))).toBeUndefined()
+  expect(await why('boss', request(rule, { ...expense, amount: 900 }))).toBe(
+    'only the person who made it may change it',
+  )
+  expect(await why('boss', request(done), { ...released, v: { ...expense, amount: 900 } })).toContain('your role')
+  expect(await why('boss', request({ ...rule, state: 'rejected' }))).toBeUndefined()
+  expect(await why('maker', request(done))).toBe('it was rejected')
+  expect(await why('maker', request(rule))).toBeUndefined()
+  expect(await why('boss', request(done), released)).toBeUndefined()
 })
 
 test('a party sees its own account and answers; its link ends when it should', async () => {

@@ -208,6 +208,10 @@ begin
   end if;
 end $$;
 
+-- What wrong tries on a user's password and codes are counted under.
+create or replace function ql.key_of(company text, name text) returns text language sql immutable as
+$$ select format('user %L %L', left(company, 80), left(lower(trim(name)), 60)) $$;
+
 -- Notes a wrong try. It has to be answered, not raised, or the note would be undone with it.
 create or replace function ql.wrong_try(p_key text, p_message text) returns jsonb language plpgsql
 set search_path = ql, extensions, pg_temp as $$
@@ -254,8 +258,7 @@ end $$;
 -- The period in which a code is good: now, or one before or after it, for clocks that differ. Each is good once.
 create or replace function ql.period_of(key bytea, code text, used bigint) returns bigint language sql stable
 set search_path = ql, extensions, pg_temp as $$
-  select max(p) from generate_series(extract(epoch from clock_timestamp())::bigint / 30 - 1,
-    extract(epoch from clock_timestamp())::bigint / 30 + 1) p
+  select max(p) from floor(extract(epoch from clock_timestamp()) / 30) this, generate_series(this::bigint - 1, this::bigint + 1) p
   where p > used and ql.totp(key, p) = regexp_replace(code, '\s', '', 'g')
 $$;
 
@@ -356,6 +359,11 @@ begin
   perform ql.demand_text(p_uid, 1, 80, 'The user id');
   perform ql.demand_text(trim(p_admin), 1, 60, 'The name');
   perform ql.demand_tries('secret ' || p_company);
+  -- The project's key is in every link: nobody fills it with companies.
+  if not exists (select from companies where id = p_company)
+    and (select count(*) from companies where created > now() - interval '1 day') >= 20 then
+    raise exception 'No more companies today – try again tomorrow';
+  end if;
   insert into companies (id, name, secret) values (p_company, p_name, crypt(p_secret, gen_salt('bf', 10)))
   on conflict do nothing;
   select * into known from companies where id = p_company for update;
@@ -364,7 +372,7 @@ begin
   end if;
   if known.suspended then raise exception 'This company is suspended – ask your provider'; end if;
   perform ql.right_try('secret ' || p_company);
-  perform ql.right_try('user ' || p_company || ' ' || lower(trim(p_admin)));
+  perform ql.right_try(ql.key_of(p_company, p_admin));
   delete from sessions where company = p_company and uid = p_uid;
   insert into users (company, uid, name, role, pw) values (p_company, p_uid, trim(p_admin), 'Admin', ql.new_pw(p_pw))
   on conflict (company, uid) do update
@@ -378,7 +386,7 @@ create or replace function public.ql_signin(p_company text, p_name text, p_pw te
 returns jsonb language plpgsql security definer set search_path = ql, extensions, pg_temp as $$
 declare
   me users;
-  key text := 'user ' || left(p_company, 80) || ' ' || left(lower(trim(p_name)), 60);
+  key text := ql.key_of(p_company, p_name);
 begin
   perform ql.demand_open();
   perform ql.demand_tries(key);
@@ -452,7 +460,7 @@ create or replace function public.ql_mfa_off(p_token text, p_code text default '
 returns jsonb language plpgsql security definer set search_path = ql, extensions, pg_temp as $$
 declare
   me users := ql.signed_in(p_token);
-  key text := 'user ' || me.company || ' ' || lower(me.name);
+  key text := ql.key_of(me.company, me.name);
 begin
   if p_uid <> me.uid then
     perform ql.admin_in(p_token);
@@ -503,7 +511,7 @@ begin
       'uid', uid, 'name', name, 'role', role, 'off', off, 'pending', pending, 'needsPw', pw is null,
       'locked', (
         select count(*) >= 5 from wrong
-        where key = 'user ' || me.company || ' ' || lower(name) and not over and at > now() - interval '15 minutes'),
+        where key = ql.key_of(me.company, name) and not over and at > now() - interval '15 minutes'),
       'profile', profile) || case when me.role = 'Admin' then jsonb_build_object('can', can) else '{}' end order by made)
     from users where company = me.company and (me.role = 'Admin' or not pending));
 end $$;
@@ -518,7 +526,7 @@ end $$;
 -- Everybody may choose another password for himself, if he knows the one that he has.
 create or replace function ql.own_pw(me ql.users, old text, password text) returns jsonb language plpgsql
 set search_path = ql, extensions, pg_temp as $$
-declare key text := 'user ' || me.company || ' ' || lower(me.name);
+declare key text := ql.key_of(me.company, me.name);
 begin
   perform ql.demand_tries(key);
   if not ql.fits(old, me.pw) then return ql.wrong_try(key, 'Current password is wrong'); end if;
@@ -634,11 +642,11 @@ begin
     select r, seq, sum(pg_column_size(v)) over (order by seq) - pg_column_size(v) as before
     from (select r, seq, v from records r where company = me.company and seq > p_after order by seq limit 1000) page
   ), fitting as materialized (select r, seq from next where coalesce(before, 0) < 2000000),
-  told as (
-    select seq, ql.row_for(mine, r) as told from fitting
-    where theirs is null or ql.seen(theirs, (r).c, (r).v) is distinct from (r).v
-  )
-  select (select coalesce(jsonb_agg(told order by seq), '[]') from told where told is not null),
+  told as materialized (select r, seq, ql.row_for(mine, r) as told from fitting)
+  select (
+    select coalesce(jsonb_agg(told order by seq), '[]') from told
+    where told is not null and (theirs is null
+      or ((r).v is not null and ql.seen(theirs, (r).c, (r).v) @> (told->'v') is not true))),
     (select max(seq) from fitting) into page, last;
   return jsonb_build_object('rows', page, 'after', coalesce(last, p_after),
     'more', exists (select from records where company = me.company and seq > last));
@@ -651,9 +659,9 @@ create or replace function ql.is_blank(value jsonb, first jsonb) returns boolean
   select coalesce(value, 'null') in ('null', '""', '0', '"0"', 'false', '[]', '{}') or value is not distinct from first
 $$;
 
--- Whether one of somebody's rules allows a change. Each may name what it is for: records with certain values (`where`,
--- and before it `was`), what is done ("new", "change" or "delete"), the only fields that change, or those that don't (`but`). A new record has
--- what it begins with in these (`first`), or nothing.
+-- Whether one of somebody's rules allows a change. Each may name records with certain values (`where`, and `was` for
+-- before the change), what is done (`ops`: "new", "change" or "delete"), the only fields that change (`only`), or those
+-- that don't (`but`): a new record has in them what it begins with (`first`), or nothing.
 create or replace function ql.allows(rules jsonb, old jsonb, new jsonb) returns boolean language plpgsql immutable as $$
 declare
   done text := case when old is null then 'new' when new is null then 'delete' else 'change' end;
@@ -686,24 +694,20 @@ end $$;
 create or replace function ql.is_asked(key text, who ql.users) returns boolean language sql immutable as
 $$ select key = 'user:' || who.uid or key = 'role:' || who.role or (key = 'admin' and who.role = 'Admin') $$;
 
--- How somebody may act on a request that waits: for its step, as an Admin whom nobody had to ask, or not at all.
-create or replace function ql.acts(me ql.users, cid text, approval jsonb, maker text) returns text language plpgsql stable
+-- The places among the open approvers of a step that somebody may take: his own, and those of people who are away.
+create or replace function ql.places(me ql.users, cid text, approval jsonb, maker text) returns jsonb language sql stable
 set search_path = ql, extensions, pg_temp as $$
-declare step jsonb := approval->'steps'->(approval->>'step')::int;
-begin
-  if maker = me.uid or step is null then return null; end if;
-  if exists (
-    select from jsonb_array_elements_text(step->'who') with ordinality asked(key, n)
-    join users other on other.company = me.company and not other.off and other.uid <> maker and ql.is_asked(key, other)
-    where not (step->>'mode' = 'all' and approval->'got' @> to_jsonb(n - 1))
-      and (other.uid = me.uid or exists (
-        -- He is away, and let this one decide. Their clocks may be a day apart.
-        select from records where company = me.company and c = 'co:' || cid || ':apprDeleg' and id = other.uid
-          and v->>'to' = me.uid and v->>'from' <= (current_date + 1)::text
-          and (coalesce(v->>'until', '') = '' or v->>'until' >= (current_date - 1)::text)))
-  ) then return 'step'; end if;
-  return case when me.role = 'Admin' then 'admin' end;
-end $$;
+  select coalesce(jsonb_agg(distinct n - 1), '[]')
+  from (select approval->'steps'->(approval->>'step')::int as step) now_is,
+    jsonb_array_elements_text(step->'who') with ordinality asked(key, n)
+  join users other on other.company = me.company and not other.off and other.uid <> maker and ql.is_asked(key, other)
+  where maker <> me.uid and not (step->>'mode' = 'all' and approval->'got' @> to_jsonb(n - 1))
+    and (other.uid = me.uid or exists (
+      -- The clocks of both may be a day apart.
+      select from records where company = me.company and c = 'co:' || cid || ':apprDeleg' and id = other.uid
+        and v->>'to' = me.uid and v->>'from' <= (current_date + 1)::text
+        and (coalesce(v->>'until', '') = '' or v->>'until' >= (current_date - 1)::text)))
+$$;
 
 -- Who made what waits for approval. What a schedule made is nobody's: then whoever sent it doesn't approve it.
 create or replace function ql.maker_of(r ql.records) returns text language sql immutable as
@@ -717,7 +721,7 @@ declare
   state text := new->>'state';
   step int := (new->>'step')::int;
   was int := (old->>'step')::int;
-  how text;
+  places jsonb;
   is_done boolean;
 begin
   if new is null or new = old then return null; end if;
@@ -726,29 +730,49 @@ begin
       return case when step <> 0 or new->'got' <> '[]' or coalesce(new->>'byId', '') not in ('', me.uid)
         then 'a request begins with its first step, and names who made it' end;
     end if;
-    if state = 'approved' and not (me.role = 'Admin' and (new->>'byId' <> me.uid
+    if state = 'approved' and not (me.role = 'Admin' and (coalesce(new->>'byId', '') not in ('', me.uid)
       or (new->>'at')::timestamptz < (select created from companies where id = me.company))) then
       return 'nobody has approved it here';
     end if;
     return null;
   end if;
   if old->>'state' in ('approved', 'withdrawn') then return 'it was decided already'; end if;
+  -- Its maker withdraws it, sends it again, or corrects it so that no rule asks for an approval any more.
   if state = 'withdrawn' or old->>'state' = 'rejected' or new->'hist'->-1->>'act' = 'Changed – needs no approval' then
     return case when maker <> me.uid and me.role <> 'Admin' then 'only the person who made it may do that'
-      when state = 'pending' and (step <> 0 or new->'got' <> '[]') then 'it begins again with the first step' end;
+      when state = 'pending' and (step <> 0 or new->'got' <> '[]') then 'it begins again with the first step'
+      when state = 'approved' and new->'hist'->-1->>'act' is distinct from 'Changed – needs no approval' then 'it was rejected' end;
   end if;
-  how := ql.acts(me, cid, old, maker);
-  if how is null then
-    return case when maker = me.uid then 'nobody approves his own entry' else 'you are not an approver for this step' end;
-  end if;
-  is_done := how = 'admin' or old->'steps'->was->>'mode' <> 'all'
+  places := ql.places(me, cid, old, maker);
+  if maker = me.uid then return 'nobody approves his own entry'; end if;
+  if places = '[]' and me.role <> 'Admin' then return 'you are not an approver for this step'; end if;
+  -- An Admin whom nobody asked decides for all.
+  is_done := places = '[]' or old->'steps'->was->>'mode' <> 'all'
     or jsonb_array_length(old->'got') + 1 >= jsonb_array_length(old->'steps'->was->'who');
   return case
     when state = 'rejected' then null
-    when step = was and state = 'pending' and jsonb_array_length(new->'got') <= jsonb_array_length(old->'got') + 1 then null
+    when step = was and state = 'pending' and (new->'got') - -1 = old->'got' and places @> (new->'got'->-1) then null
     when step = was + 1 and is_done and new->'got' = '[]'
       and (state = 'approved') = (step >= jsonb_array_length(old->'steps')) then null
     else 'there are more approvers to ask' end;
+end $$;
+
+-- The same for a request of the queue. Only its maker corrects what it asks for, and then it is judged anew.
+create or replace function ql.request_fault(me ql.users, cid text, old jsonb, maker text, new jsonb)
+returns text language plpgsql stable set search_path = ql, extensions, pg_temp as $$
+declare marks text[] := array['approval', 'released'];
+begin
+  if old is not null and (new - marks is distinct from old - marks)
+    and ((maker <> me.uid and me.role <> 'Admin') or new->'approval' = old->'approval') then
+    return 'only the person who made it may change it';
+  end if;
+  -- Nobody asks for what he couldn't enter.
+  if me.role <> 'Admin' and new->'recs' is distinct from old->'recs' and exists (
+    select from jsonb_array_elements(new->'recs') one
+    where not ql.allows(coalesce(me.can->'writes'->'lists'->(one->>'arr'), '[]'), null, one->'rec')) then
+    return 'your role may not change this';
+  end if;
+  return ql.approval_fault(me, cid, old->'approval', maker, new->'approval');
 end $$;
 
 -- The same for a whole document: its mark keeps it out of the books.
@@ -773,9 +797,9 @@ declare
   cid text := split_part(c, ':', 2);
   list text := split_part(c, ':', 3);
   writes jsonb := me.can->'writes';
-  cos jsonb := me.can->'reads'->'cos';
+  cos jsonb := coalesce(me.can->'reads'->'cos', '["-"]');
   approval text := case list when 'docs' then ql.doc_fault(me, cid, old, maker, new)
-    when 'apprQueue' then ql.approval_fault(me, cid, old->'approval', maker, new->'approval') end;
+    when 'apprQueue' then ql.request_fault(me, cid, old, maker, new) end;
 begin
   if c !~ '^(meta:(cfg|companies|audit)|co:[^:]+:[A-Za-z0-9_]+)$' then return 'there is no such list'; end if;
   if approval is not null then return approval; end if;
@@ -783,6 +807,7 @@ begin
     return case when old is not null then 'the log of changes stays as it is' end;
   end if;
   if me.role = 'Admin' then return null; end if;
+  if writes is null then return 'your role may not change this'; end if;
   if list <> '' and cos <> '[]' and not cos ? cid then return 'you may not open this company'; end if;
   if c = 'meta:cfg' then return 'only an Admin can do this'; end if;
   if c = 'meta:companies' then
@@ -812,6 +837,7 @@ create or replace function ql.released_by(me ql.users, cid text, old ql.records,
     from jsonb_array_elements(old.v->'recs') rec group by 1
   ) lists
   where old.v->'approval'->>'state' = 'pending' and new->'approval'->>'state' = 'approved'
+    and ql.maker_of(old) <> me.uid
     and ql.approval_fault(me, cid, old.v->'approval', ql.maker_of(old), new->'approval') is null
 $$;
 
@@ -865,12 +891,14 @@ begin
       select * into known from records where company = me.company and c = sent->>'c' and id = sent->>'id';
       if new is not null and known.v is not null and jsonb_typeof(new) = 'object' then
         -- What this computer, or its user, never saw stays.
-        if (sent->>'part')::boolean then new := known.v || new;
-        elsif reads is not null then
+        if (sent->>'part')::boolean then
+          new := known.v || case when known.c like '%:payruns' then new - 'rows' else new end;
+        end if;
+        if reads is not null then
           hidden := ql.seen(reads, known.c, known.v);
-          if hidden is distinct from known.v then
+          if hidden <> known.v then
             new := new || (select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(known.v)
-              where not coalesce(hidden, '{}') ? key);
+              where not hidden ? key);
           end if;
         end if;
       end if;
@@ -1112,9 +1140,8 @@ begin
   perform ql.demand_text(given->>'id', 1, 80, 'The id of a record');
   update companies set seq = seq + 1, last = now() where id = key.company returning seq into next;
   select * into known from records where company = key.company and c = list and id = given->>'id';
-  -- What people wrote, or agreed to, another program doesn't change.
-  if p_table = 'docs' and known.v is not null and known.v->>'src' is distinct from 'api' then
-    raise exception 'This document was not made by the API';
+  if p_table = 'docs' and known.uid <> '' then
+    raise exception 'Somebody has written this document, or changed it since';
   end if;
   if p_table = 'docs' then given := given || '{"src": "api"}'; end if;
   insert into records (company, c, id, v, ver, seq, ord, author, uid)
