@@ -2,19 +2,22 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { approve } from '../../approvals/requests'
 import { addRule, blankRule } from '../../approvals/rules'
 import { setCleared } from '../../books/accounting/clearing'
-import { signInAs } from '../../core/access/access'
+import { refusal, signInAs } from '../../core/access/access'
+import { ROLES as BUILT_IN } from '../../core/access/roles'
 import { newUser } from '../../core/access/users'
 import { type Company, newCompany } from '../../core/company'
-import { type Name, TABLES } from '../../core/kinds/collections'
+import { type Name, TABLES, writing } from '../../core/kinds/collections'
 import { type AnyRecord, recordsOf } from '../../core/kinds/references'
 import { byId } from '../../core/records/records'
 import type { Settings } from '../../core/settings/settings'
 import { chooseMeta, openStore, ST, type Store, storeWith } from '../../core/store'
+import { T } from '../../core/trade/doctypes'
 import type { Party } from '../../core/trade/parties'
 import { render } from '../../core/ui/page'
 import { CO, forgetScreen, S } from '../../core/ui/state'
 import { stepMonth, today } from '../../core/values/dates'
 import { gcSell } from '../../counter/giftcards'
+import { moduleOf } from '../../documents/access.view'
 import { makeDocument } from '../../documents/making'
 import { partySnap } from '../../documents/parties'
 import { storeDocument } from '../../documents/storing'
@@ -207,6 +210,22 @@ test.each<[role: string, what: string, list: Name | 'settings', change: (record:
   const [line] = CO().audit
   if (list === 'audit') await put('Viewer', [{ c: `co:${id}:audit`, id: line?.id ?? '', v: line }])
   expect(await forge(role, list, change)).toMatch(/^(your role may not change this|the log of changes stays)/)
+})
+
+test('in every role, whoever has the buttons of a list may write it', () => {
+  const missing: string[] = []
+  for (const { name: role } of BUILT_IN) {
+    const user = { ...newUser(role), id: 'x', name: role }
+    chooseMeta({ users: [...store.meta.users, user] })
+    signIn('x')
+    for (const name of TABLES)
+      if (name !== 'docs' && name !== 'bin' && !refusal(writing(name)) && !mayWrite(user, `co:${id}:${name}`, 'new'))
+        missing.push(`${role}: ${name}`)
+    for (const type of Object.keys(T))
+      if (!refusal({ edit: moduleOf(type) }) && !mayWrite(user, `co:${id}:docs`, 'new', { type }))
+        missing.push(`${role}: ${type}`)
+  }
+  expect(missing).toEqual([])
 })
 
 /** The company as it arrives on a new computer of somebody. */

@@ -21,7 +21,7 @@ async function found(p_company: string) {
   const { token } = await call('ql_setup', { p_company, p_secret: SECRET, p_name: 'Firm', ...admin })
   const can = {
     reads: { cos: ['a'], lists: { customers: { hide: ['portal'] } } },
-    writes: { lists: { customers: [{}] }, settings: [] },
+    writes: { lists: { customers: [{}], suppliers: [] }, settings: [] },
   }
   const p_user = { uid: 'u2', name: 'Bilal', role: 'Sales', can }
   await call('ql_user_save', { p_token: token, p_user, p_pw: PASSWORD })
@@ -78,6 +78,9 @@ test('a step that somebody may not make whole isn’t made at all', async () => 
   const theirs = { c: 'co:a:suppliers', id: 's', v: { id: 's' } }
   const answer = await put(bilal, { ...customer('one'), step: 's' }, { ...theirs, step: 's' }, customer('two'))
   expect(answer).toMatchObject({ ok: [{ id: 'two' }], denied: [{ id: 's', why: 'your role may not change this' }] })
+  // A list that only a newer version of the program has.
+  const newer = { c: 'co:a:newer', id: 'n', v: { id: 'n' } }
+  expect(await put(bilal, newer)).toMatchObject({ denied: [], later: [{ c: newer.c, id: 'n' }] })
 })
 
 test('what somebody doesn’t see, he doesn’t wipe; with more rights, he gets it', async () => {
@@ -132,11 +135,10 @@ test('nobody gets at a company without its password', async () => {
   const fresh = (await signIn('mine', 'New')).token
   await put(token, { c: 'meta:companies', id: 'a', v: { id: 'a', name: 'A' }, base: null })
   expect((await pull(fresh)).rows).toEqual([])
-  for (const c of ['meta:companies', 'meta:cfg', 'co:a:settings', 'co:a:docs', 'co:a:tasks', 'anything'])
-    expect(
-      (await put(fresh, { c, id: 'a', v: { id: 'a', name: 'B' }, base: c === 'meta:companies' ? 1 : null })).denied,
-      c,
-    ).toHaveLength(1)
+  for (const c of ['meta:companies', 'meta:cfg', 'co:a:settings', 'co:a:docs', 'co:a:tasks', 'anything']) {
+    const { ok, conflict, denied, later } = await put(fresh, { c, id: 'b', v: { id: 'b' }, base: null })
+    expect([ok, conflict, [...denied, ...later].length], c).toEqual([[], [], 1])
+  }
 
   // Texts stay texts.
   const name = `'; drop table ql.records; -- $$ \\ "`

@@ -790,7 +790,8 @@ begin
   return ql.approval_fault(me, cid, old->'approval', maker, new->'approval');
 end $$;
 
--- Why a user may not make a change, or nothing. `released` are the records that he approves with it, by their lists.
+-- Why a user may not make a change, or nothing. An empty text says that nobody knows yet: his program has lists that an
+-- Admin's doesn't. `released` are the records that he approves with it, by their lists.
 create or replace function ql.refusal(me ql.users, c text, id text, old jsonb, maker text, new jsonb, released jsonb)
 returns text language plpgsql stable set search_path = ql, extensions, pg_temp as $$
 declare
@@ -807,7 +808,7 @@ begin
     return case when old is not null then 'the log of changes stays as it is' end;
   end if;
   if me.role = 'Admin' then return null; end if;
-  if writes is null then return 'your role may not change this'; end if;
+  if writes is null then return ''; end if;
   if list <> '' and cos <> '[]' and not cos ? cid then return 'you may not open this company'; end if;
   if c = 'meta:cfg' then return 'only an Admin can do this'; end if;
   if c = 'meta:companies' then
@@ -826,7 +827,8 @@ begin
   -- An approver decides over documents that he may not write.
   if list = 'docs' and old->'approval' is distinct from new->'approval' and old->'approval'->>'state' = 'pending'
     and ql.allows('[{"only": ["approval", "appr", "apprBy", "apprOk", "status"]}]', old, new) then return null; end if;
-  return case when not ql.allows(coalesce(writes->'lists'->list, '[]'), old, new) then 'your role may not change this' end;
+  if not writes->'lists' ? list then return ''; end if;
+  return case when not ql.allows(writes->'lists'->list, old, new) then 'your role may not change this' end;
 end $$;
 
 -- What the last approval of a request puts into the books, by list and id: its approver may write that, whatever else he
@@ -842,7 +844,8 @@ create or replace function ql.released_by(me ql.users, cid text, old ql.records,
 $$;
 
 -- Takes changes of a computer: each made from a version that it had (`base`). Those with the same `step` belong together,
--- and are taken or refused together.
+-- and are taken or refused together. What is `later` was neither: it can be sent again once an Admin has signed in with
+-- the same version of the program.
 create or replace function public.ql_put(p_token text, p_rows jsonb)
 returns jsonb language plpgsql security definer set search_path = ql, extensions, pg_temp as $$
 declare
@@ -863,6 +866,7 @@ declare
   ok jsonb := '[]';
   conflict jsonb := '[]';
   denied jsonb := '[]';
+  later jsonb := '[]';
 begin
   perform ql.demand_open();
   if octet_length(p_rows::text) > 40000000 or jsonb_array_length(p_rows) > 2000 then
@@ -910,6 +914,10 @@ begin
       why := ql.refusal(me, sent->>'c', sent->>'id', known.v, ql.maker_of(known), new, released);
       if why is not null or coalesce(known.ver, 0) <> coalesce((sent->>'base')::int, 0) then
         is_refused := true;
+        if why = '' then
+          later := later || jsonb_build_object('c', sent->'c', 'id', sent->'id');
+          continue;
+        end if;
         hidden := coalesce(case when known.c is not null then ql.row_for(reads, known) end,
           jsonb_build_object('c', sent->'c', 'id', sent->'id', 'v', null, 'del', true, 'ver', coalesce(known.ver, 0), 'by', ''));
         if why is null then conflict := conflict || hidden;
@@ -934,7 +942,8 @@ begin
     end loop;
   end loop;
   update companies set seq = next, last = now() where id = me.company;
-  return jsonb_build_object('ok', ok, 'conflict', conflict, 'denied', denied, 'prev', prev, 'max', next);
+  return jsonb_build_object(
+    'ok', ok, 'conflict', conflict, 'denied', denied, 'later', later, 'prev', prev, 'max', next);
 end $$;
 
 -- Pages for customers and suppliers ----------------------------------------------------------------------------------
