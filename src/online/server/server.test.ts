@@ -368,6 +368,11 @@ test('other programs do what their key may, and hear of changes', async () => {
   const { id } = await call('ql_api_v1_save', { p_key: key, p_table: 'docs', p_record })
   expect((await pull(token, 1)).rows).toMatchObject([{ v: { id, type: 'SO', src: 'api' }, by: 'API · Shop' }])
 
+  expect(await call('ql_api_v1_events', { p_key: key, p_table: 'customers', p_after: 0 })).toEqual({
+    events: [{ event: 'customers.created', record: { id: 'one', name: 'one' } }],
+    next: 1,
+  })
+
   // What pg_net offers in a hosted project.
   await server.db.exec(`create schema net;
     create table net.sent (id bigint generated always as identity, url text, body jsonb, headers jsonb);
@@ -401,7 +406,7 @@ test('other programs do what their key may, and hear of changes', async () => {
 
   await call('ql_api_key_revoke', { p_token: token, p_prefix: key.slice(0, 14) })
   await expect(call('ql_api_v1_list', { p_key: key, p_table: 'customers' })).rejects.toThrow('not known')
-  expect(await call('ql_api_log_list', { p_token: token, p_limit: 10 })).toHaveLength(2)
+  expect(await call('ql_api_log_list', { p_token: token, p_limit: 10 })).toHaveLength(3)
 })
 
 test('the provider sees names and counts, and records only while an Admin allows it', async () => {
