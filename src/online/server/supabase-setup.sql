@@ -37,7 +37,7 @@ create table if not exists ql.users (
   profile jsonb not null default '{}',
   -- What he may read and write, list by list. The program works it out; Admins may do everything.
   can jsonb not null default '{}',
-  -- The key that his phone makes codes with, and the last period that one was used of. The database has to know the key.
+  -- The key that his phone makes codes with, which can't be hashed, and the last period that one was used of.
   mfa bytea,
   mfa_new bytea,
   mfa_used bigint not null default 0,
@@ -188,10 +188,25 @@ create table if not exists ql.platform (
 );
 insert into ql.platform default values on conflict do nothing;
 
+-- Functions are made anew, so that none of an older version stays beside them. Ours work in this schema; others of the
+-- project may have such names, too.
+do $$
+declare name text;
+begin
+  for name in
+    select oid::regprocedure from pg_proc
+    where pronamespace = 'ql'::regnamespace
+      or (pronamespace = 'public'::regnamespace and proconfig @> array['search_path=ql, extensions, pg_temp'])
+  loop
+    execute format('drop function if exists %s cascade', name);
+  end loop;
+end $$;
+
 -- Passwords, codes and tokens ----------------------------------------------------------------------------------------
 
 -- Stops whoever sends more than anybody would type.
-create or replace function ql.demand_text(value text, fewest int, most int, what text) returns void language plpgsql as $$
+create or replace function ql.demand_text(value text, fewest int, most int, what text)
+returns void language plpgsql as $$
 begin
   if value is null or length(value) not between fewest and most then
     raise exception '% must have % to % characters', what, fewest, most;
@@ -234,8 +249,8 @@ end $$;
 -- Takes as long where there is nothing to compare with, so that nobody learns who has an account.
 create or replace function ql.fits(password text, hash text) returns boolean language sql
 set search_path = ql, extensions, pg_temp as $$
-  select crypt(left(password, 200), coalesce(hash, '$2a$10$abcdefghijklmnopqrstuuYs9o9hIyyPTWmSPa5KfUBqFKvTHMKGS')) = hash
-    is true
+  select (crypt(left(password, 200), coalesce(hash, '$2a$10$abcdefghijklmnopqrstuuYs9o9hIyyPTWmSPa5KfUBqFKvTHMKGS'))
+    = hash) is true
 $$;
 
 create or replace function ql.hash(token text) returns bytea language sql immutable as
@@ -258,7 +273,8 @@ end $$;
 -- The period in which a code is good: now, or one before or after it, for clocks that differ. Each is good once.
 create or replace function ql.period_of(key bytea, code text, used bigint) returns bigint language sql stable
 set search_path = ql, extensions, pg_temp as $$
-  select max(p) from floor(extract(epoch from clock_timestamp()) / 30) this, generate_series(this::bigint - 1, this::bigint + 1) p
+  select max(p)
+  from floor(extract(epoch from clock_timestamp()) / 30) now, generate_series(now::bigint - 1, now::bigint + 1) p
   where p > used and ql.totp(key, p) = regexp_replace(code, '\s', '', 'g')
 $$;
 
@@ -304,7 +320,7 @@ declare now_is platform;
 begin
   select * into now_is from platform;
   if now_is.maintenance then
-    raise exception '%', coalesce(nullif(now_is.message, ''), 'The company server is being worked on – try again later');
+    raise exception '%', coalesce(nullif(now_is.message, ''), 'The company server is being worked on – try later');
   end if;
 end $$;
 
@@ -331,7 +347,9 @@ begin
   select * into me from users where company = session.company and uid = session.uid;
   if me.off then raise exception 'user blocked – ask an Admin'; end if;
   -- Not at each call: a change costs the database more than a look.
-  if session.used < now() - interval '5 minutes' then update sessions set used = now() where hash = session.hash; end if;
+  if session.used < now() - interval '5 minutes' then
+    update sessions set used = now() where hash = session.hash;
+  end if;
   return me;
 end $$;
 
@@ -466,7 +484,9 @@ begin
     perform ql.admin_in(p_token);
   else
     perform ql.demand_tries(key);
-    if me.mfa is not null and not ql.take_code(me, p_code) then return ql.wrong_try(key, 'Wrong two-factor code'); end if;
+    if me.mfa is not null and not ql.take_code(me, p_code) then
+      return ql.wrong_try(key, 'Wrong two-factor code');
+    end if;
   end if;
   update users set mfa = null, recovery = '{}' where company = me.company and uid = coalesce(p_uid, me.uid);
   return null;
@@ -512,7 +532,7 @@ begin
       'locked', (
         select count(*) >= 5 from wrong
         where key = ql.key_of(me.company, name) and not over and at > now() - interval '15 minutes'),
-      'profile', profile) || case when me.role = 'Admin' then jsonb_build_object('can', can) else '{}' end order by made)
+      'profile', profile) || case me.role when 'Admin' then jsonb_build_object('can', can) else '{}' end order by made)
     from users where company = me.company and (me.role = 'Admin' or not pending));
 end $$;
 
@@ -534,8 +554,9 @@ begin
   return null;
 end $$;
 
-create or replace function public.ql_user_save(p_token text, p_user jsonb, p_pw text default null, p_old text default null)
-returns jsonb language plpgsql security definer set search_path = ql, extensions, pg_temp as $$
+create or replace function public.ql_user_save(
+  p_token text, p_user jsonb, p_pw text default null, p_old text default null
+) returns jsonb language plpgsql security definer set search_path = ql, extensions, pg_temp as $$
 declare
   me users := ql.signed_in(p_token);
   answer jsonb;
@@ -550,8 +571,9 @@ begin
     perform ql.demand_text(p_user::text, 2, 200000, 'The user');
     perform from companies where id = me.company for update;
     insert into users (company, uid, name, role, off, profile, can, pw)
-    values (me.company, p_user->>'uid', trim(p_user->>'name'), p_user->>'role', coalesce((p_user->>'off')::boolean, false),
-      coalesce(p_user->'profile', '{}'), coalesce(p_user->'can', '{}'), case when p_pw <> '' then ql.new_pw(p_pw) end)
+    values (me.company, p_user->>'uid', trim(p_user->>'name'), p_user->>'role',
+      coalesce((p_user->>'off')::boolean, false), coalesce(p_user->'profile', '{}'), coalesce(p_user->'can', '{}'),
+      case when p_pw <> '' then ql.new_pw(p_pw) end)
     on conflict (company, uid) do update
     set name = excluded.name, role = excluded.role, off = excluded.off, profile = excluded.profile, can = excluded.can,
       pw = coalesce(excluded.pw, users.pw), pending = users.pending and excluded.off;
@@ -592,17 +614,18 @@ declare
   list text := case when starts_with(c, 'co:') then split_part(c, ':', 3) else c end;
   rule jsonb := reads->'lists'->list;
 begin
-  if starts_with(c, 'co:') and reads->'cos' <> '[]' and not reads->'cos' ? split_part(c, ':', 2) then return null; end if;
-  if c = 'meta:companies' and reads->'cos' <> '[]' and not reads->'cos' ? (v->>'id') then return null; end if;
+  if reads->'cos' <> '[]' and (
+    (starts_with(c, 'co:') and not reads->'cos' ? split_part(c, ':', 2))
+    or (c = 'meta:companies' and not reads->'cos' ? (v->>'id'))
+  ) then return null; end if;
   -- What was deleted is as secret as it was before.
   if list = 'binRec' and reads->'lists'->(v->>'tb') <> '{}' is not false then return null; end if;
   if rule is null or v->>(rule->'never'->>0) ~ (rule->'never'->>1) then return null; end if;
   if rule->'whole' ? (v->>'type') then return v; end if;
-  if rule ? 'show' then
-    return (select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(v) where ql.names(rule->'show', key));
-  end if;
-  if rule ? 'hide' then
-    return (select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(v) where not ql.names(rule->'hide', key));
+  if rule ? 'show' or rule ? 'hide' then
+    return (
+      select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(v)
+      where case when rule ? 'show' then ql.names(rule->'show', key) else not ql.names(rule->'hide', key) end);
   end if;
   if rule ? 'sums' then
     return jsonb_set(v, '{rows}', (
@@ -695,8 +718,8 @@ create or replace function ql.is_asked(key text, who ql.users) returns boolean l
 $$ select key = 'user:' || who.uid or key = 'role:' || who.role or (key = 'admin' and who.role = 'Admin') $$;
 
 -- The places among the open approvers of a step that somebody may take: his own, and those of people who are away.
-create or replace function ql.places(me ql.users, cid text, approval jsonb, maker text) returns jsonb language sql stable
-set search_path = ql, extensions, pg_temp as $$
+create or replace function ql.places(me ql.users, cid text, approval jsonb, maker text)
+returns jsonb language sql stable set search_path = ql, extensions, pg_temp as $$
   select coalesce(jsonb_agg(distinct n - 1), '[]')
   from (select approval->'steps'->(approval->>'step')::int as step) now_is,
     jsonb_array_elements_text(step->'who') with ordinality asked(key, n)
@@ -721,6 +744,8 @@ declare
   state text := new->>'state';
   step int := (new->>'step')::int;
   was int := (old->>'step')::int;
+  -- What the program writes where no rule asks for an approval any more.
+  is_free boolean := new->'hist'->-1->>'act' is not distinct from 'Changed – needs no approval';
   places jsonb;
   is_done boolean;
 begin
@@ -738,10 +763,10 @@ begin
   end if;
   if old->>'state' in ('approved', 'withdrawn') then return 'it was decided already'; end if;
   -- Its maker withdraws it, sends it again, or corrects it so that no rule asks for an approval any more.
-  if state = 'withdrawn' or old->>'state' = 'rejected' or new->'hist'->-1->>'act' = 'Changed – needs no approval' then
+  if state = 'withdrawn' or old->>'state' = 'rejected' or is_free then
     return case when maker <> me.uid and me.role <> 'Admin' then 'only the person who made it may do that'
       when state = 'pending' and (step <> 0 or new->'got' <> '[]') then 'it begins again with the first step'
-      when state = 'approved' and new->'hist'->-1->>'act' is distinct from 'Changed – needs no approval' then 'it was rejected' end;
+      when state = 'approved' and not is_free then 'it was rejected' end;
   end if;
   places := ql.places(me, cid, old, maker);
   if maker = me.uid then return 'nobody approves his own entry'; end if;
@@ -818,7 +843,8 @@ begin
   end if;
   if list = 'apprDeleg' then return case when id <> me.uid then 'everybody hands on only his own approvals' end; end if;
   if list = 'settings' then
-    return case when id = 'apprRules' or not ql.names(writes->'settings', id) then 'your role may not change this setting' end;
+    return case when id = 'apprRules' or not ql.names(writes->'settings', id)
+      then 'your role may not change this setting' end;
   end if;
   -- What was paid otherwise meanwhile stays on account.
   if released->list->id = new or (list in ('payments', 'closeLog') and released ? list and new is not null) then
@@ -832,8 +858,9 @@ begin
 end $$;
 
 -- What the last approval of a request puts into the books, by list and id: its approver may write that, whatever else he
--- may. A closed month that is opened again has no records.
-create or replace function ql.released_by(me ql.users, cid text, old ql.records, new jsonb) returns jsonb language sql stable as $$
+-- may not. A closed month that is opened again has no records.
+create or replace function ql.released_by(me ql.users, cid text, old ql.records, new jsonb)
+returns jsonb language sql stable as $$
   select coalesce(jsonb_object_agg(list, recs), '{"closeLog": {}}') from (
     select rec->>'arr' as list, jsonb_object_agg(rec->'rec'->>'id', rec->'rec') as recs
     from jsonb_array_elements(old.v->'recs') rec group by 1
@@ -843,8 +870,8 @@ create or replace function ql.released_by(me ql.users, cid text, old ql.records,
     and ql.approval_fault(me, cid, old.v->'approval', ql.maker_of(old), new->'approval') is null
 $$;
 
--- Takes changes of a computer: each made from a version that it had (`base`). Those with the same `step` belong together,
--- and are taken or refused together. What is `later` was neither: it can be sent again once an Admin has signed in with
+-- Takes changes of a computer: each made from a version that it had (`base`). Those with the same `step` are
+-- taken or refused together. What is `later` was neither: it can be sent again once an Admin has signed in with
 -- the same version of the program.
 create or replace function public.ql_put(p_token text, p_rows jsonb)
 returns jsonb language plpgsql security definer set search_path = ql, extensions, pg_temp as $$
@@ -919,7 +946,8 @@ begin
           continue;
         end if;
         hidden := coalesce(case when known.c is not null then ql.row_for(reads, known) end,
-          jsonb_build_object('c', sent->'c', 'id', sent->'id', 'v', null, 'del', true, 'ver', coalesce(known.ver, 0), 'by', ''));
+          jsonb_build_object('c', sent->'c', 'id', sent->'id', 'v', null, 'del', true,
+            'ver', coalesce(known.ver, 0), 'by', ''));
         if why is null then conflict := conflict || hidden;
         else denied := denied || (hidden || jsonb_build_object('why', why)); end if;
       end if;
@@ -956,9 +984,7 @@ $$;
 create or replace function ql.demand_party(me ql.users, kind text) returns void language plpgsql as $$
 begin
   if kind is null or kind not in ('C', 'S') then raise exception 'There are customers and suppliers'; end if;
-  if not ql.may_share(me, kind) then
-    raise exception 'Your role may not share this account';
-  end if;
+  if not ql.may_share(me, kind) then raise exception 'Your role may not share this account'; end if;
 end $$;
 
 create or replace function public.ql_party_publish(
@@ -1064,7 +1090,7 @@ begin
   if p_key_hash !~ '^[0-9a-f]{64}$' or length(p_prefix) <> 14 then raise exception 'This is no key'; end if;
   if p_scopes = '[]' or exists (
     select from jsonb_array_elements_text(p_scopes) scope
-    where scope !~ '^(read:(customers|suppliers|items|docs|payments|expenses|accounts)|write:(customers|suppliers|items|docs))$'
+    where scope !~ '^((read|write):(customers|suppliers|items|docs)|read:(payments|expenses|accounts))$'
   ) then raise exception 'Tick at least one permission'; end if;
   insert into api_keys (company, cid, name, scopes, hash, prefix)
   values (me.company, p_cid, trim(p_name), p_scopes, p_key_hash, p_prefix);
@@ -1091,7 +1117,8 @@ returns jsonb language plpgsql security definer set search_path = ql, extensions
 declare me users := ql.admin_in(p_token);
 begin
   return (
-    select coalesce(jsonb_agg(jsonb_build_object('id', id, 'at', at, 'prefix', prefix, 'scope', scope) order by id desc), '[]')
+    select coalesce(jsonb_agg(
+      jsonb_build_object('id', id, 'at', at, 'prefix', prefix, 'scope', scope) order by id desc), '[]')
     from (select * from api_log where company = me.company order by id desc limit least(p_limit, 1000)) last);
 end $$;
 
@@ -1120,12 +1147,14 @@ create or replace function ql.api_value(v jsonb) returns jsonb language sql immu
 $$ select v - array['portal', 'pw', 'intl', 'pdfs', 'photos', 'photo', 'versions', 'approval'] $$;
 
 -- The records of a list (`p_table`), as they are now, in the order in which they changed. `next` is the next `p_after`.
-create or replace function public.ql_api_v1_list(p_key text, p_table text, p_after bigint default 0, p_limit int default 100)
-returns jsonb language plpgsql security definer set search_path = ql, extensions, pg_temp as $$
+create or replace function public.ql_api_v1_list(
+  p_key text, p_table text, p_after bigint default 0, p_limit int default 100
+) returns jsonb language plpgsql security definer set search_path = ql, extensions, pg_temp as $$
 declare key api_keys := ql.api_key(p_key, 'read:' || p_table);
 begin
   return (
-    select jsonb_build_object('records', coalesce(jsonb_agg(ql.api_value(v) order by seq), '[]'), 'next', coalesce(max(seq), p_after))
+    select jsonb_build_object(
+      'records', coalesce(jsonb_agg(ql.api_value(v) order by seq), '[]'), 'next', coalesce(max(seq), p_after))
     from (
       select v, seq from records
       where company = key.company and c = 'co:' || key.cid || ':' || p_table and seq > p_after
@@ -1156,7 +1185,8 @@ begin
   insert into records (company, c, id, v, ver, seq, ord, author, uid)
   values (key.company, list, given->>'id', given, 1, next, next, 'API · ' || key.name, '')
   on conflict (company, c, id) do update
-  set v = coalesce(records.v, '{}') || excluded.v, ver = records.ver + 1, seq = excluded.seq, author = excluded.author, uid = '';
+  set v = coalesce(records.v, '{}') || excluded.v, ver = records.ver + 1, seq = excluded.seq,
+    author = excluded.author, uid = '';
   return jsonb_build_object('id', given->'id');
 end $$;
 
@@ -1177,8 +1207,8 @@ returns jsonb language plpgsql security definer set search_path = ql, extensions
 declare key api_keys := ql.api_key(p_key, 'read:' || p_table);
 begin
   return (
-    select jsonb_build_object('events', coalesce(jsonb_agg(jsonb_build_object('event', event, 'record', record) order by seq), '[]'),
-      'next', coalesce(max(seq), p_after))
+    select jsonb_build_object('next', coalesce(max(seq), p_after),
+      'events', coalesce(jsonb_agg(jsonb_build_object('event', event, 'record', record) order by seq), '[]'))
     from ql.events(key.company, key.cid, array[p_table], p_after));
 end $$;
 
@@ -1198,9 +1228,11 @@ begin
     select from jsonb_array_elements_text(p_events) event
     where event !~ '^(customers|suppliers|items|docs|payments|expenses|accounts)\.(created|updated|deleted)$'
   ) then raise exception 'Tick at least one event'; end if;
-  if (select count(*) from hooks where company = me.company) >= 20 then raise exception 'There are 20 webhooks already'; end if;
+  if (select count(*) from hooks where company = me.company) >= 20 then
+    raise exception 'There are 20 webhooks already';
+  end if;
   insert into hooks (company, id, cid, url, events, secret, active, sent)
-  values (me.company, p_id, p_cid, p_url, p_events, p_secret, p_active, (select seq from companies where id = me.company))
+  select me.company, p_id, p_cid, p_url, p_events, p_secret, p_active, seq from companies where id = me.company
   on conflict (company, id) do update
   set url = excluded.url, events = excluded.events, secret = excluded.secret, active = excluded.active;
 end $$;
@@ -1230,17 +1262,19 @@ declare
   body jsonb;
   last bigint;
 begin
-  for hook in select h.* from hooks h join companies on companies.id = h.company and not suspended where active for update of h
+  for hook in
+    select h.* from hooks h join companies on companies.id = h.company and not suspended where active for update of h
   loop
     if hook.request is not null then
       select status_code into status from net._http_response where id = hook.request;
       continue when not found and hook.tried > now() - interval '5 minutes';
       if status between 200 and 299 then hook.sent := hook.upto; else hook.fails := hook.fails + 1; end if;
-      update hooks set sent = hook.sent, fails = hook.fails, last_status = status, request = null
+      update hooks set sent = hook.sent, fails = hook.fails, last_status = coalesce(status, 0), request = null
       where company = hook.company and id = hook.id;
       continue when status not between 200 and 299 is not false;
     end if;
-    continue when hook.last_status not between 200 and 299 and hook.tried > now() - least(hook.fails, 60) * interval '1 minute';
+    continue when hook.last_status not between 200 and 299
+      and hook.tried > now() - least(hook.fails, 60) * interval '1 minute';
     select jsonb_build_object('events', jsonb_agg(jsonb_build_object('event', event, 'record', record) order by seq)
         filter (where hook.events ? event)), max(seq) into body, last
     from ql.events(hook.company, hook.cid, array(
@@ -1288,8 +1322,9 @@ end $$;
 
 -- The provider's console ---------------------------------------------------------------------------------------------
 
-create or replace function ql.operator_in(p_token text, p_what text, p_company text default '', p_detail jsonb default '{}')
-returns text language plpgsql set search_path = ql, extensions, pg_temp as $$
+create or replace function ql.operator_in(
+  p_token text, p_what text, p_company text default '', p_detail jsonb default '{}'
+) returns text language plpgsql set search_path = ql, extensions, pg_temp as $$
 declare who operators;
 begin
   select o.* into who from operators o join operator_sessions s on s.name = o.name
@@ -1393,8 +1428,9 @@ returns jsonb language plpgsql security definer set search_path = ql, extensions
 begin
   perform ql.operator_in(p_token, '');
   return (
-    select coalesce(jsonb_agg(jsonb_build_object('at', at, 'who', who, 'what', what, 'company', company, 'detail', detail)
-      order by id desc), '[]') from (select * from operator_log order by id desc limit least(p_limit, 1000)) last);
+    select coalesce(jsonb_agg(jsonb_build_object(
+      'at', at, 'who', who, 'what', what, 'company', company, 'detail', detail) order by id desc), '[]')
+    from (select * from operator_log order by id desc limit least(p_limit, 1000)) last);
 end $$;
 
 create or replace function ql.no_secrets(v jsonb) returns jsonb language sql immutable as $$
@@ -1417,9 +1453,11 @@ begin
   returning * into allowed;
   if not found then raise exception 'The company Admin has not allowed support access'; end if;
   return jsonb_build_object('until', allowed.expires, 'rows', (
-    select coalesce(jsonb_agg(jsonb_build_object('c', c, 'id', id, 'seq', seq, 'v', ql.no_secrets(v)) order by seq), '[]')
+    select coalesce(jsonb_agg(
+      jsonb_build_object('c', c, 'id', id, 'seq', seq, 'v', ql.no_secrets(v)) order by seq), '[]')
     from (
-      select * from records where company = p_company and seq > p_after and v is not null order by seq limit 1000) page));
+      select * from records where company = p_company and seq > p_after and v is not null
+      order by seq limit 1000) page));
 end $$;
 
 -- The project --------------------------------------------------------------------------------------------------------
@@ -1450,7 +1488,6 @@ begin
   for name in select oid::regprocedure from pg_proc where pronamespace = 'ql'::regnamespace loop
     execute format('revoke all on function %s from public, anon, authenticated', name);
   end loop;
-  -- Others of this project may have functions of such names, too: ours work in this schema.
   for name in
     select oid::regprocedure from pg_proc
     where pronamespace = 'public'::regnamespace and proconfig @> array['search_path=ql, extensions, pg_temp']
