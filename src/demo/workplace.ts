@@ -1,3 +1,4 @@
+import { newRule, storeRule } from '../automation/rules/rules'
 import { newTask } from '../calendar/tasks'
 import type { Company } from '../core/company'
 import { put } from '../core/records/records'
@@ -142,7 +143,7 @@ export function people(company: Company) {
   revSave(company, { ...newReview(), empId: 'dem3', goals, strengths: 'Knows every tool' }, true)
 }
 
-/** What is paid for over some time, what has to be done, and when the licence runs out. */
+/** What is paid for over some time, what has to be done, what is done by itself, and when the licence runs out. */
 export function office(company: Company) {
   const terms = { amount: 48_000, rate: 6, months: 24, date: inDays(-95), first: inDays(-65) }
   const loan = { ...newLoan(company), ...terms, name: 'Loan for the workshop van' }
@@ -156,6 +157,11 @@ export function office(company: Company) {
     expiry: inDays(45),
     url: 'https://demo.example/licence',
   })
+  for (const rule of [
+    { ...newRule(), name: 'Remind customers after 14 days', n: 14 },
+    { ...newRule(), name: 'Order what runs low', when: 'lowstock', do: 'task', msg: 'Order {what}' } as const,
+  ])
+    storeRule(company, rule, {})
   put(company, 'tasks', [
     { ...newTask('Count the showroom'), repeat: 'monthly' },
     newTask('Call Example Joinery about the offer', inDays(2)),
