@@ -117,7 +117,7 @@ export function projects(company: Company) {
   }
 }
 
-/** Cash that the office needs for small expenses. What is more goes to the bank at the end of each month. */
+/** Cash that the office needs for small expenses. What is more goes to the bank once a month. */
 const IN_HAND = 20_000
 
 export function deposits(company: Company) {
@@ -127,11 +127,7 @@ export function deposits(company: Company) {
     if (amount > 0)
       storeTransfer(company, {
         ...newTransfer(company),
-        date,
-        from: 'acCash',
-        to: 'acBank',
-        amount,
-        note: 'Cash deposit',
+        ...{ date, amount, from: 'acCash', to: 'acBank', note: 'Cash deposit' },
       })
   }
 }

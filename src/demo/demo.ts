@@ -1,11 +1,11 @@
 import { demand, Refusal } from '../core/access/access'
 import { audit } from '../core/audit'
 import { isDemoCo, keepCompany, replaceCompany } from '../core/companies'
-import type { Company } from '../core/company'
-import { newCompany } from '../core/company'
+import { type Company, newCompany } from '../core/company'
 import { replaceLists } from '../core/records/records'
 import { sampleCo } from '../core/sample/sample'
 import { APP_NAME } from '../core/settings/features'
+import { num } from '../core/values/values'
 import { allHeads } from '../payroll/pay/components'
 import { assets, deposits, leads, projects, reconcile, SPENT_BEFORE } from './business'
 import { bookings, otherSales, services, subscriptions, support } from './customers'
@@ -37,12 +37,12 @@ function demoBase(): Company {
       account.type === 'bank'
         ? {
             ...{ ...account, name: 'Example Bank (fictional)', number: '000-0000000-01' },
-            opening: Number(account.opening) + SPENT_BEFORE,
+            opening: num(account.opening) + SPENT_BEFORE,
           }
         : account,
     ),
     ledgers: sample.ledgers.map(ledger =>
-      ledger.id === 'L:cap' ? { ...ledger, opening: Number(ledger.opening) - SPENT_BEFORE } : ledger,
+      ledger.id === 'L:cap' ? { ...ledger, opening: num(ledger.opening) - SPENT_BEFORE } : ledger,
     ),
     employees: employees(),
     timesheets: [],
@@ -91,6 +91,16 @@ export function demoCompany(): Company {
   return company
 }
 
+/** The same, or what went wrong. Until it is whole, no company knows of it. */
+function made(failure: string): Company {
+  try {
+    return demoCompany()
+  } catch (error) {
+    console.error(error)
+    throw new Refusal(`${failure}: ${(error as Error).message}`, { cause: error })
+  }
+}
+
 const forAdmin = (what: string) => ({ admin: `Only the Company Owner / Admin can ${what} the demo company` })
 export const TO_CREATE = forAdmin('add')
 export const TO_RESET = forAdmin('reset')
@@ -98,7 +108,7 @@ export const TO_RESET = forAdmin('reset')
 /** Adds the demo company to the others. Answers its id. */
 export function createDemo(): string {
   demand(TO_CREATE)
-  const company = demoCompany()
+  const company = made('Demo company could not be made')
   const id = keepCompany(company)
   audit(company, 'Demo company created', DEMO_NAME)
   return id
@@ -114,7 +124,7 @@ export function demandDemo(company: Company) {
 /** Puts a new demo in the place of one: what was closed there would refuse to change. */
 export function resetDemo(company: Company) {
   demandDemo(company)
-  const fresh = demoCompany()
+  const fresh = made('Reset failed, nothing changed')
   replaceCompany(company, fresh)
   audit(fresh, 'Demo company reset', DEMO_NAME)
 }

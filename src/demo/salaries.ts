@@ -42,12 +42,10 @@ export function salaries(company: Company) {
   raise('dem7', { basic: 4000, housing: 1300 }, 'Promotion to senior technician')
 
   put(company, 'employees', { ...employeeOf(company, 'dem7'), installment: 500 })
-  // They are paid back over some months, and not at once.
-  const lent = { noAuto: true } as const
   put(company, 'empTx', [
-    { ...entry('dem5', 'advance', `${before}-06`, 1200, 'acCash', 'Salary advance (demo)'), ...lent },
-    { ...entry('dem8', 'advance', `${before}-18`, 500, 'acCash', 'Advance (demo)'), ...lent },
-    { ...entry('dem7', 'loan', `${before}-02`, 3000, 'acBank', 'Personal loan – 6 instalments (demo)'), ...lent },
+    lent('dem5', 'advance', `${before}-06`, 1200, 'Salary advance (demo)'),
+    lent('dem8', 'advance', `${before}-18`, 500, 'Advance (demo)'),
+    lent('dem7', 'loan', `${before}-02`, 3000, 'Personal loan – 6 instalments (demo)'),
   ])
   put(
     company,
@@ -63,11 +61,11 @@ export function salaries(company: Company) {
   type(company, now, { dem2: { bonus: 750 } })
 }
 
-const entry = (
-  ...[empId, type, date, amount, accountId, note]: [
-    ...[empId: string, type: StaffTransaction['type'], date: string, amount: number, accountId: string, note: string],
-  ]
-): StaffTransaction => ({ id: `det-${empId}`, empId, type, date, amount, accountId, note })
+/** It is paid back over some months, and not at once. */
+function lent(empId: string, type: 'advance' | 'loan', date: string, amount: number, note: string): StaffTransaction {
+  const accountId = type === 'loan' ? 'acBank' : 'acCash'
+  return { id: `det-${empId}`, empId, type, date, amount, accountId, note, noAuto: true }
+}
 
 /** When the attendance and the salaries of a month were approved. */
 const approval = (month: string) => `${month}-28T17:00:00.000Z`

@@ -6,15 +6,16 @@ import { html } from '../core/values/html'
 import { beginAnew } from '../shell/boot.view'
 import { notices } from '../shell/window.view'
 
+/** Nobody's real books are called a demo, whatever link led there. */
+const isDemo = () => QL_WEBDEMO() && ST.meta.webDemo === true
+
 const webDemoReset = action('webDemoReset', {}, async () => {
   const question = 'Start the demo again? Your test entries in this browser are removed.'
-  if (await askConfirm(question, 'Start again')) await beginAnew()
+  if (isDemo() && (await askConfirm(question, 'Start again'))) await beginAnew()
 })
 
-/** Nobody's real books are called a demo, whatever link led there. */
 const drawWebDemo = () =>
-  QL_WEBDEMO() &&
-  ST.meta.webDemo === true &&
+  isDemo() &&
   html`
     <p class="note row" role="status" id="webdemo">
       <span><b>Online demo</b> – try everything with the sample company. Your entries stay only in this browser.</span>
