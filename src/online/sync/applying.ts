@@ -7,7 +7,7 @@ import { quietly } from '../../core/saving/cycle'
 import type { Settings } from '../../core/settings/settings'
 import { chooseMeta, META_LOCAL, ST } from '../../core/store'
 import { freeze, groupBy } from '../../core/values/values'
-import { COMPANIES, collectionOf, holdsValues, placeOf, syncedIn } from './state'
+import { COMPANIES, holdsValues, placeOf, syncedIn } from './state'
 
 /** A record as it is to be here; without a value, there is to be none. */
 export interface NewValue {
@@ -21,16 +21,17 @@ type Row = { readonly id: string }
 type Shelf = Readonly<Record<string, readonly Row[] | undefined>>
 
 /** Puts records into the store that came from elsewhere, whatever this computer thinks of them. */
-export function applyBatch(rows: readonly NewValue[]) {
-  quietly(() => {
-    for (const [company, own] of groupBy(rows, ({ c }) => placeOf(c).company)) {
-      if (company === undefined) applyShared(own)
-      else applyTo((ST.cos[company] ??= emptyCo('')), own)
-    }
-    const { companies, current } = ST.meta
-    for (const { id, name } of companies) ST.cos[id] ??= emptyCo(name)
-    if (!byId(companies, current) && companies[0]) chooseMeta({ current: companies[0].id })
-  })
+export const applyBatch = (rows: readonly NewValue[]) => quietly(() => storeValues(rows))
+
+/** The same for what a user wants: closed months and locked days may refuse it. */
+export function storeValues(rows: readonly NewValue[]) {
+  for (const [company, own] of groupBy(rows, ({ c }) => placeOf(c).company)) {
+    if (company === undefined) applyShared(own)
+    else applyTo((ST.cos[company] ??= emptyCo('')), own)
+  }
+  const { companies, current } = ST.meta
+  for (const { id, name } of companies) ST.cos[id] ??= emptyCo(name)
+  if (!byId(companies, current) && companies[0]) chooseMeta({ current: companies[0].id })
 }
 
 function applyShared(rows: readonly NewValue[]) {
@@ -39,7 +40,10 @@ function applyShared(rows: readonly NewValue[]) {
   if (chosen.length) chooseMeta(Object.fromEntries(chosen))
   if (!entries.length) return
   const gone = new Set(entries.flatMap(({ id, v }) => (v ? [] : id)))
-  const companies = placed(ST.meta.companies, entries.flatMap(({ v }) => (v ? (v as { id: string; name: string }) : [])))
+  const companies = placed(
+    ST.meta.companies,
+    entries.flatMap(({ v }) => (v ? (v as { id: string; name: string }) : [])),
+  )
   chooseMeta({ companies: companies.filter(({ id }) => !gone.has(id)) })
 }
 
@@ -95,20 +99,28 @@ function applyUnknown(company: Company, name: string, rows: readonly NewValue[])
   change(company, { [name]: list.filter(({ id }) => !gone.has(id)) })
 }
 
-/** Gives a list the order that it has on the server, so that books follow from it alike everywhere. What is new here comes last. */
-export function inServerOrder(c: string) {
-  const { company: id = '', name } = placeOf(c)
-  const company = ST.cos[id]
-  const list = (company as unknown as Shelf | undefined)?.[name]
-  if (!company || !list || holdsValues(c)) return
-  const known = syncedIn(collectionOf(id, name))
-  const places = new Map(list.map(row => [row, byId(known, row.id)?.ord ?? Number.POSITIVE_INFINITY]))
-  const placeOfRow = (row: Row) => places.get(row) as number
-  const isBehind = (row: Row, at: number) => at > 0 && placeOfRow(list[at - 1] as Row) > placeOfRow(row)
-  if (!list.some(isBehind)) return
-  const order = (a: Row, b: Row) => {
-    const [one, other] = [placeOfRow(a), placeOfRow(b)]
-    return one < other ? -1 : Number(one > other)
+/** Lists that stand in the order of what was known of them. */
+const ordered = new WeakMap<readonly Row[], readonly Row[]>()
+
+/**
+ * Gives all lists the order that they have on the server: books follow from it, and are to be the same on every computer.
+ * What the server doesn't have yet comes last.
+ */
+export function inServerOrder() {
+  for (const c in ST.sync?.lists) {
+    const { company: id = '', name } = placeOf(c)
+    const company = ST.cos[id]
+    const list = (company as unknown as Shelf | undefined)?.[name]
+    const known = syncedIn(c)
+    if (!company || !Array.isArray(list) || ordered.get(list) === known) continue
+    const places = new Map(list.map(row => [row, byId(known, row.id)?.ord ?? Number.POSITIVE_INFINITY]))
+    const placeOfRow = (row: Row) => places.get(row) as number
+    const isBehind = (row: Row, at: number) => at > 0 && placeOfRow(list[at - 1]) > placeOfRow(row)
+    const isOrdered = !list.some(isBehind)
+    const now = isOrdered
+      ? list
+      : list.toSorted((a, b) => Number(placeOfRow(a) > placeOfRow(b)) - Number(placeOfRow(a) < placeOfRow(b)))
+    if (!isOrdered) quietly(() => change(company, { [name]: now }))
+    ordered.set(now, known)
   }
-  quietly(() => change(company, { [name]: list.toSorted(order) }))
 }

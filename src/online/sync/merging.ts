@@ -45,7 +45,9 @@ export function merged(was: unknown, mine: unknown, theirs: unknown): { value: u
   const fields = [...new Set([...Object.keys(theirs), ...Object.keys(mine)])].map(
     name => [name, merged(before[name], mine[name], theirs[name])] as const,
   )
-  const value = Object.fromEntries(fields.map(([name, { value }]) => [name, value]).filter(([, value]) => value !== undefined))
+  const value = Object.fromEntries(
+    fields.map(([name, { value }]) => [name, value]).filter(([, value]) => value !== undefined),
+  )
   const count = isSeries(mine) && isSeries(theirs)
   if (count) Object.assign(value, laterSeries(mine, theirs))
   const clash = fields.some(([name, { clash }]) => clash && !(count && ['next', 'period'].includes(name)))

@@ -21,8 +21,8 @@ import {
   noteAll,
   type Pending,
   placeOf,
-  type Synced,
   type SyncConflict,
+  type Synced,
   syncedAs,
   syncState,
   valueOf,
@@ -82,7 +82,12 @@ const isOwn = (row: ServerRow, { sent }: Pending) => sent !== undefined && sent 
 /** Whether somebody changed a record here that others changed in another way. */
 function isContested(row: ServerRow): boolean {
   const change = changeOf(row)
-  return Boolean(change) && !holdsValues(row.c) && !isSame(valueOf(row.c, row.id), valueIn(row)) && !isOwn(row, change as Pending)
+  return (
+    Boolean(change) &&
+    !holdsValues(row.c) &&
+    !isSame(valueOf(row.c, row.id), valueIn(row)) &&
+    !isOwn(row, change as Pending)
+  )
 }
 
 const isNew = (row: ServerRow) => {
@@ -105,7 +110,8 @@ function receive(rows: readonly ServerRow[], outcome: Outcome) {
     const change = changeOf(row)
     const [mine, theirs] = [valueOf(c, id), valueIn(row)]
     if (isSame(mine, theirs)) return [c, now] as const
-    if (change && isOwn(row, change)) return [c, { ...now, change: { ...change, was: theirs, sent: undefined } }] as const
+    if (change && isOwn(row, change))
+      return [c, { ...now, change: { ...change, was: theirs, sent: undefined } }] as const
     if (!change || !holdsValues(c)) {
       values.push({ c, id, v: theirs })
       return [c, now] as const
@@ -171,12 +177,10 @@ function addConflict(by: string, rows: SyncConflict['rows']) {
 }
 
 async function pull(link: ServerLink, outcome: Outcome) {
-  const touched = new Set<string>()
   async function pages(after: number, args: object, follow: (after: number) => void) {
     for (let more = true; more; ) {
       const page: Page = await cloudRPC(link, 'ql_pull', { p_token: CS.token, p_after: after, ...args })
       receive(page.rows, outcome)
-      for (const { c } of page.rows) touched.add(c)
       ;({ after, more } = page)
       follow(after)
       // Whoever is interrupted goes on from here.
@@ -187,7 +191,6 @@ async function pull(link: ServerLink, outcome: Outcome) {
   await pages(syncState().after, {}, after => keepState({ after }))
   // Somebody who may read more signed in: what was withheld comes now, though its turn is over.
   if (met && view !== CS.view) await pages(0, { p_withheld: view }, () => {})
-  for (const c of touched) inServerOrder(c)
   keepState({ view: CS.view })
   if (met) return
   // Now that all of it is here, what is only here is new.
@@ -289,12 +292,10 @@ async function put(link: ServerLink, outcome: Outcome) {
 
 /** Takes down what became of the changes that were sent. */
 function take({ ok, conflict, denied, prev, max }: PutAnswer, sent: ReadonlyMap<string, Sent>, outcome: Outcome) {
-  const isNewHere = new Set<string>()
   for (const [c, rows] of groupBy(ok, ({ c }) => c)) {
     const known = rows.map(({ id, ver, ord }): Synced => {
-      const { change, part, ord: before } = syncedAs(c, id)
+      const { change, part } = syncedAs(c, id)
       const own = sent.get(keyOf({ c, id }))
-      if (before === undefined) isNewHere.add(c)
       // What its user changed while the call ran is still to be sent.
       const isDone = !change || change === own?.change
       return { id, ver, ord, part, ...(!isDone && { change: { ...change, was: own?.v, sent: undefined } }) }
@@ -312,7 +313,6 @@ function take({ ok, conflict, denied, prev, max }: PutAnswer, sent: ReadonlyMap<
     const log = ST.cos[company] ?? ST.cos[ST.meta.current]
     if (row.why && log) audit(log, 'Change refused by the server', `${name} ${row.id} · ${row.why}`)
   }
-  for (const c of isNewHere) inServerOrder(c)
   if (prev <= syncState().after) keepState({ after: Math.max(max, syncState().after) })
 }
 
@@ -368,6 +368,7 @@ export async function cloudSync(): Promise<boolean | undefined> {
     return false
   } finally {
     CS.busy = false
+    inServerOrder()
   }
 }
 
