@@ -141,6 +141,7 @@ const SENT = {
     'send and receive invoices with',
     'Only allow the address your e-invoicing service provider (ASP) gave you.',
   ],
+  company: ['keep the data of your company on', 'Only allow the address of your company’s own project.'],
   staff: ['send the attendance and pay of your employees to', 'Only allow the address of your company’s own project.'],
 } as const
 

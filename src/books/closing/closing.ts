@@ -205,9 +205,8 @@ function reopenMonth(company: Company, month: string, reason: string, by: string
 /** Up to which day a log closes the books, in whatever order several people closed and reopened months elsewhere. */
 export const closedBy = (log: readonly CloseLogEntry[]): string =>
   log.reduce((closed, { act, to, was = '' }) => {
-    if (act === 'close') return to > closed ? to : closed
-    const before = was > closed ? was : closed
-    return to < before ? to : before
+    const [, last = ''] = [closed, act === 'close' ? to : was].sort()
+    return (act === 'close' ? last : [last, to].sort()[0]) ?? ''
   }, '')
 
 export const ADMIN_ITEMS = 'Only the Admin can change the checklist'

@@ -50,6 +50,13 @@ function messageIn(text: string): string {
 /** Keeps the connection on this computer; without one, there is none any more. */
 export const setCloud = (link?: ServerLink) => keep(() => localStorage, 'ql-cloud', link && JSON.stringify(link))
 
+/** Connects this computer with a server, if its user agrees that the program calls it. Answers whether he did. */
+export async function connect(link: ServerLink): Promise<boolean> {
+  const isAllowed = (await globalThis.desktop?.allowHost(link.url ?? '', 'company')) ?? true
+  if (isAllowed) setCloud(link)
+  return isAllowed
+}
+
 function keep(storage: () => Storage, key: string, text: string | undefined | null) {
   try {
     if (text) storage().setItem(key, text)

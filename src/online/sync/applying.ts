@@ -26,8 +26,12 @@ export const applyBatch = (rows: readonly NewValue[]) => quietly(() => storeValu
 /** The same for what a user wants: closed months and locked days may refuse it. */
 export function storeValues(rows: readonly NewValue[]) {
   for (const [company, own] of groupBy(rows, ({ c }) => placeOf(c).company)) {
-    if (company === undefined) applyShared(own)
-    else applyTo((ST.cos[company] ??= emptyCo('')), own)
+    if (company === undefined) {
+      applyShared(own)
+      continue
+    }
+    ST.cos[company] ??= emptyCo('')
+    applyTo(ST.cos[company], own)
   }
   const { companies, current } = ST.meta
   for (const { id, name } of companies) ST.cos[id] ??= emptyCo(name)

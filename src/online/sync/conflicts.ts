@@ -1,11 +1,12 @@
-import { Refusal } from '../../core/access/access'
+import { Refusal, refusal } from '../../core/access/access'
 import { audit } from '../../core/audit'
-import { kindOf, type Name, TABLES } from '../../core/kinds/collections'
-import { fieldLabel } from '../../core/kinds/fields'
+import { kindOf, knowing, type Name, reading, TABLES } from '../../core/kinds/collections'
+import { fieldLabel, fieldText, seenFields } from '../../core/kinds/fields'
 import { type AnyRecord, calledAs } from '../../core/kinds/references'
 import { ST } from '../../core/store'
 import { storeValues } from './applying'
-import { keepState, placeOf, type SyncConflict, syncState, valueOf } from './state'
+import { canon, isSame } from './canon'
+import { keepState, placeOf, type SyncConflict, syncState, valueHere } from './state'
 
 const companyOf = ({ rows }: SyncConflict) => ST.cos[placeOf(rows[0]?.c ?? '').company ?? '']
 
@@ -17,10 +18,43 @@ export function conflictLabel(conflict: SyncConflict): string {
   const { name } = placeOf(first.c)
   if (name === 'settings') return `${fieldLabel('accounts', first.id)} · Settings`
   if (!TABLES.includes(name as Name)) return name
-  const record = (first.mine ?? valueOf(first.c, first.id)) as AnyRecord | undefined
+  const record = (first.mine ?? valueHere(first.c, first.id)) as AnyRecord | undefined
   const { one } = kindOf(name as Name)
   return record ? `${calledAs(company, name as Name, record)} · ${one}` : one
 }
+
+const nameIn = (c: string) => placeOf(c).name as Name
+
+/** Whether the user may know what a conflict is about: it may hold what somebody earns. */
+const isSeen = ({ rows }: SyncConflict) =>
+  rows.every(({ c, mine }) => {
+    if (!TABLES.includes(nameIn(c))) return !refusal({ view: 'set' })
+    const record = mine as AnyRecord | undefined
+    return !refusal(reading(nameIn(c))) && !(record && refusal(knowing(nameIn(c), record)))
+  })
+
+/** What the user can decide. */
+export const openConflicts = () => syncState().conflicts.filter(isSeen)
+
+/** What differs between the two versions of its first record, field by field, as far as the user may see it. */
+export function conflictTexts(conflict: SyncConflict): { theirs: string; mine: string } {
+  const [{ c, id, mine } = { c: '', id: '', mine: undefined }] = conflict.rows
+  const company = companyOf(conflict)
+  const theirs = valueHere(c, id)
+  if (!company || !TABLES.includes(nameIn(c))) return { theirs: plain(theirs), mine: plain(mine) }
+  const [one, other] = [theirs, mine] as (AnyRecord | undefined)[]
+  const fields = seenFields(nameIn(c), { ...other, ...one, id }).filter(field => !isSame(one?.[field], other?.[field]))
+  const textOf = (record: AnyRecord | undefined) =>
+    record
+      ? fields
+          .map(field => `${fieldLabel(nameIn(c), field)}: ${fieldText(company, field, record[field])}`)
+          .join(' · ')
+          .slice(0, 140)
+      : 'deleted'
+  return { theirs: textOf(one), mine: textOf(other) }
+}
+
+const plain = (value: unknown) => (value === undefined ? 'deleted' : canon(value).slice(0, 140))
 
 const drop = (id: string) => keepState({ conflicts: syncState().conflicts.filter(other => other.id !== id) })
 
@@ -44,6 +78,9 @@ export function keepTheirs(id: string) {
 /** Makes everything again that was changed here together. It wins, for it now follows the others' version. */
 export function useMine(id: string) {
   const conflict = found(id)
+  const isRefused = ({ c }: { c: string }) =>
+    refusal({ edit: TABLES.includes(nameIn(c)) ? kindOf(nameIn(c)).modules.split(' ') : 'set' })
+  if (conflict.rows.some(isRefused)) throw new Refusal('Your role cannot change this record')
   storeValues(conflict.rows.map(({ c, id, mine }) => ({ c, id, v: mine })))
   drop(id)
   note(conflict, 'used my version')

@@ -10,6 +10,7 @@ import { gid, groupBy } from '../../core/values/values'
 import { CS, cloudRPC, cloudSignin, type ServerError, setCloud, setTok } from '../link/link'
 import { applyBatch, inServerOrder, type NewValue } from './applying'
 import { canon, h53, isSame } from './canon'
+import { openConflicts } from './conflicts'
 import { mergedSetting } from './merging'
 import { bringBack } from './returning'
 import {
@@ -25,7 +26,7 @@ import {
   type Synced,
   syncedAs,
   syncState,
-  valueOf,
+  valueHere,
   type Waiting,
   waitingChanges,
 } from './state'
@@ -71,7 +72,7 @@ const keyOf = ({ c, id }: { c: string; id: string }) => `${c} ${id}`
 /** What the server doesn't have of a record yet. Before both have met, that may be all of it. */
 function changeOf({ c, id }: ServerRow): Pending | undefined {
   const { change, ver } = syncedAs(c, id)
-  const value = valueOf(c, id)
+  const value = valueHere(c, id)
   if (!change) return ver === undefined && value !== undefined ? {} : undefined
   return isSame(change.was, value) ? undefined : change
 }
@@ -85,7 +86,7 @@ function isContested(row: ServerRow): boolean {
   return (
     Boolean(change) &&
     !holdsValues(row.c) &&
-    !isSame(valueOf(row.c, row.id), valueIn(row)) &&
+    !isSame(valueHere(row.c, row.id), valueIn(row)) &&
     !isOwn(row, change as Pending)
   )
 }
@@ -108,7 +109,7 @@ function receive(rows: readonly ServerRow[], outcome: Outcome) {
     const { c, id, ver, ord, part } = row
     const now = { id, ver, ord, ...(part && { part }) }
     const change = changeOf(row)
-    const [mine, theirs] = [valueOf(c, id), valueIn(row)]
+    const [mine, theirs] = [valueHere(c, id), valueIn(row)]
     if (isSame(mine, theirs)) return [c, now] as const
     if (change && isOwn(row, change))
       return [c, { ...now, change: { ...change, was: theirs, sent: undefined } }] as const
@@ -124,7 +125,7 @@ function receive(rows: readonly ServerRow[], outcome: Outcome) {
     values.push({ c, id, v: value })
     return [c, isSame(value, theirs) ? now : { ...now, change: { ...change, was: theirs } }] as const
   })
-  const gone = values.flatMap(({ c, id, v }) => (v === undefined ? { c, id, v: valueOf(c, id) } : []))
+  const gone = values.flatMap(({ c, id, v }) => (v === undefined ? { c, id, v: valueHere(c, id) } : []))
   applyBatch(values)
   for (const [c, records] of groupBy(known, ([c]) => c))
     note(
@@ -148,7 +149,7 @@ function standingWith(first: { c: string; id: string }): Waiting[] {
     const steps = new Set(wave.flatMap(({ change }) => change.step ?? []))
     const made = new Set(wave.flatMap(({ id, change }) => (change.was === undefined ? id : [])))
     const needs = ({ c, id }: Waiting) => {
-      const record = valueOf(c, id) as AnyRecord | undefined
+      const record = valueHere(c, id) as AnyRecord | undefined
       return record !== undefined && pointsAt(placeOf(c).name as Name, record, made)
     }
     wave = [...others].filter(other => steps.has(other.change.step ?? '') || (made.size && needs(other)))
@@ -159,14 +160,14 @@ function standingWith(first: { c: string; id: string }): Waiting[] {
 /** Puts everything back as the server has it that stands or falls with a change. Answers what it was meant to be. */
 function giveUp(first: { c: string; id: string }): SyncConflict['rows'] {
   const all = standingWith(first)
-  const mine = all.map(({ c, id }) => ({ c, id, mine: valueOf(c, id) }))
+  const mine = all.map(({ c, id }) => ({ c, id, mine: valueHere(c, id) }))
   applyBatch(all.map(({ c, id, change }) => ({ c, id, v: change.was })))
   for (const [c, own] of groupBy(all, ({ c }) => c))
     note(
       c,
       own.map(({ id }) => ({ ...syncedAs(c, id), change: undefined })),
     )
-  return mine.length ? mine : [{ ...first, mine: valueOf(first.c, first.id) }]
+  return mine.length ? mine : [{ ...first, mine: valueHere(first.c, first.id) }]
 }
 
 /** Notes what somebody has to decide. Of one record there is one conflict, about the last change. */
@@ -225,7 +226,7 @@ const isSender = ({ by }: Pending) => mayAll() || (!signedOut() && (!by || by ==
 function stepsToSend(): Waiting[][] {
   const all = waitingChanges()
   const isLeft = ({ c, id, change }: Waiting) => {
-    const value = valueOf(c, id)
+    const value = valueHere(c, id)
     // Lines of the log that are too old for this computer stay on the server.
     return !isSame(change.was, value) && !(value === undefined && placeOf(c).name === 'audit')
   }
@@ -252,7 +253,7 @@ function* calls(steps: readonly Waiting[][]): Generator<Sent[]> {
   for (const step of steps) {
     const rows = step.flatMap(({ c, id, change }) => {
       if (syncedAs(c, id).change !== change) return []
-      const v = valueOf(c, id)
+      const v = valueHere(c, id)
       return { c, id, change, v, text: v === undefined ? '' : canon(v) }
     })
     // Whatever was changed again belongs to another step now, and the rest goes with the next run.
@@ -356,10 +357,10 @@ export async function cloudSync(): Promise<boolean | undefined> {
     const outcome: Outcome = { undone: 0, why: '', conflicts: 0 }
     await pull(link, outcome)
     await put(link, outcome)
-    const now = new Date()
-    setCloud({ ...CLOUD(), lastSync: now.toISOString() })
-    report(outcome, now)
+    setCloud({ ...CLOUD(), lastSync: new Date().toISOString() })
     CS.lastErr = null
+    report(outcome)
+    tellSynced()
     return true
   } catch (error) {
     CS.lastErr = error as Error
@@ -372,7 +373,7 @@ export async function cloudSync(): Promise<boolean | undefined> {
   }
 }
 
-function report({ undone, why, conflicts }: Outcome, now: Date) {
+function report({ undone, why, conflicts }: Outcome) {
   const reason = why ? `the server refused them: ${why}` : 'your role is not allowed to make them (the server decides)'
   if (undone) tell(`${undone} change(s) were undone – ${reason}.`, 'bad')
   if (conflicts)
@@ -380,7 +381,13 @@ function report({ undone, why, conflicts }: Outcome, now: Date) {
       `${conflicts} record(s) were changed on two devices at the same time. Nothing was lost – check Settings → Data → Sync conflicts.`,
       'bad',
     )
-  const open = syncState().conflicts.length
+}
+
+/** Shows how the last run ended. */
+export function tellSynced() {
+  const { on, lastSync } = CLOUD() ?? {}
+  if (!on || !lastSync || CS.lastErr) return
+  const open = openConflicts().length
   if (open) setSync('err', `${open} sync conflict(s) to check`)
-  else setSync('ok', `Synced with company server ${now.toTimeString().slice(0, 5)}`)
+  else setSync('ok', `Synced with company server ${new Date(lastSync).toTimeString().slice(0, 5)}`)
 }

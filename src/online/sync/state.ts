@@ -102,7 +102,7 @@ export function forget(c: string, ids: ReadonlySet<string>) {
 }
 
 /** What a record is here; nothing where there is none. */
-export function valueOf(c: string, id: string): unknown {
+export function valueHere(c: string, id: string): unknown {
   const { company, name } = placeOf(c)
   if (c === COMPANIES) return byId(ST.meta.companies, id)
   if (c === SHARED) return ST.meta[id as keyof StoreMeta]
