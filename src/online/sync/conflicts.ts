@@ -4,8 +4,8 @@ import { kindOf, knowing, type Name, reading, TABLES } from '../../core/kinds/co
 import { fieldLabel, fieldText, seenFields } from '../../core/kinds/fields'
 import { type AnyRecord, calledAs } from '../../core/kinds/references'
 import { ST } from '../../core/store'
+import { canon, isSame } from '../../core/values/canon'
 import { storeValues } from './applying'
-import { canon, isSame } from './canon'
 import { keepState, placeOf, type SyncConflict, syncState, valueHere } from './state'
 
 const companyOf = ({ rows }: SyncConflict) => ST.cos[placeOf(rows[0]?.c ?? '').company ?? '']

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { canon, h53 } from './canon'
+import { canon, h53 } from '../../core/values/canon'
 import { mergedSetting } from './merging'
 
 test('a value has one text and one hash, however its fields stand', () => {

@@ -1,4 +1,4 @@
-import { canon, isSame } from './canon'
+import { canon, isSame } from '../../core/values/canon'
 
 type Fields = Readonly<Record<string, unknown>>
 
