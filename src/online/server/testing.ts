@@ -49,7 +49,7 @@ export async function startServer() {
       const message = `Could not find the function public.${fn}(${given.toSorted().join(', ')}) in the schema cache`
       return { status: 404, body: JSON.stringify({ code: 'PGRST202', details: null, hint: null, message }) }
     }
-    const typed = given.map(name => ({ name, type: found.types[found.names.indexOf(name)] }))
+    const typed = given.map(name => ({ name, type: found.types[found.names.indexOf(name)] ?? 'text' }))
     const list = typed.map(({ name, type }, index) => `${name} => $${index + 1}::text::${type}`)
     try {
       return await db.transaction(async tx => {
@@ -58,7 +58,7 @@ export async function startServer() {
           `select to_jsonb(public.${fn}(${list.join(', ')}))::text as answer`,
           typed.map(({ name, type }) => asText(args[name], type)),
         )
-        const answer = rows[0].answer
+        const answer = rows[0]?.answer
         return answer && answer !== '""' ? { status: 200, body: answer } : { status: 204, body: '' }
       })
     } catch (error) {
