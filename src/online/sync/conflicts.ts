@@ -1,10 +1,11 @@
-import { Refusal, refusal } from '../../core/access/access'
+import { currentUser, mayAll, Refusal, refusal } from '../../core/access/access'
 import { audit } from '../../core/audit'
 import { kindOf, knowing, type Name, reading, TABLES } from '../../core/kinds/collections'
 import { fieldLabel, fieldText, seenFields } from '../../core/kinds/fields'
 import { type AnyRecord, calledAs } from '../../core/kinds/references'
 import { ST } from '../../core/store'
 import { canon, isSame } from '../../core/values/canon'
+import { mayWrite } from '../rights/rights'
 import { storeValues } from './applying'
 import { keepState, placeOf, type SyncConflict, syncState, valueHere } from './state'
 
@@ -78,8 +79,8 @@ export function keepTheirs(id: string) {
 /** Makes everything again that was changed here together. It wins, for it now follows the others' version. */
 export function useMine(id: string) {
   const conflict = found(id)
-  const isRefused = ({ c }: { c: string }) =>
-    refusal({ edit: TABLES.includes(nameIn(c)) ? kindOf(nameIn(c)).modules.split(' ') : 'set' })
+  const isRefused = ({ c, id, mine }: SyncConflict['rows'][number]) =>
+    !mayAll() && !mayWrite(currentUser(), c, id, mine ?? valueHere(c, id))
   if (conflict.rows.some(isRefused)) throw new Refusal('Your role cannot change this record')
   storeValues(conflict.rows.map(({ c, id, mine }) => ({ c, id, v: mine })))
   drop(id)

@@ -9,6 +9,7 @@ import { commit, ST } from '../../core/store'
 import { canon, h53, isSame } from '../../core/values/canon'
 import { gid, groupBy } from '../../core/values/values'
 import { CS, cloudRPC, cloudSignin, type ServerError, setCloud, setTok } from '../link/link'
+import { mayWrite } from '../rights/rights'
 import { applyBatch, inServerOrder, type NewValue } from './applying'
 import { openConflicts } from './conflicts'
 import { mergedSetting } from './merging'
@@ -219,8 +220,18 @@ interface Sent {
   text: string
 }
 
-/** The signed-in user sends his own changes. Those of others wait for them: he might not be allowed to make them. */
-const isSender = ({ by }: Pending) => mayAll() || (!signedOut() && (!by || by === currentUser()?.id))
+/**
+ * The signed-in user sends his own changes. Those of others wait for them, or for an Admin: he might not be allowed to make
+ * them. What the program did by itself goes with whoever may do it.
+ */
+function isSender({ c, id, change }: Waiting): boolean {
+  if (mayAll()) return true
+  if (signedOut()) return false
+  const user = currentUser()
+  const isOwn = change.by === user?.id
+  if (isOwn && !holdsValues(c)) return true
+  return (isOwn || !change.by) && mayWrite(user, c, id, valueHere(c, id) ?? change.was)
+}
 
 /** What is to be sent, step by step; nothing else may come between the records of one. */
 function stepsToSend(): Waiting[][] {
@@ -240,7 +251,7 @@ function stepsToSend(): Waiting[][] {
     forget(c, new Set(known.flatMap(({ id, ver }) => (ver && placeOf(c).name !== 'audit' ? [] : id))))
   }
   const steps = groupBy(left, change => change.change.step ?? keyOf(change))
-  return [...steps.values()].filter(step => step.every(({ change }) => isSender(change)))
+  return [...steps.values()].filter(step => step.every(isSender))
 }
 
 const MOST_ROWS = 250
