@@ -81,9 +81,13 @@ function changeOf({ c, id }: ServerRow): Pending | undefined {
 const valueIn = ({ v }: ServerRow) => v ?? undefined
 const isOwn = (row: ServerRow, { sent }: Pending) => sent !== undefined && sent === h53(canon(valueIn(row)))
 
+/** What the program makes by itself, such as invoices that are due, it may have made elsewhere, too. */
+const isByItself = ({ step, by }: Pending) => step !== undefined && by === undefined
+
 /** Whether somebody changed a record here that others changed in another way. */
 function isContested(row: ServerRow): boolean {
   const change = changeOf(row)
+  if (change && isByItself(change) && !isOwn(row, change)) return true
   return (
     Boolean(change) &&
     !holdsValues(row.c) &&
@@ -102,7 +106,9 @@ function receive(rows: readonly ServerRow[], outcome: Outcome) {
   const news = rows.filter(isNew)
   for (const row of news) {
     if (!isContested(row)) continue
-    addConflict(row.by, giveUp(row))
+    const mine = giveUp(row)
+    if (!mine.length) continue
+    addConflict(row.by, mine)
     outcome.conflicts++
   }
   const values: NewValue[] = []
@@ -158,7 +164,10 @@ function standingWith(first: { c: string; id: string }): Waiting[] {
   return found
 }
 
-/** Puts everything back as the server has it that stands or falls with a change. Answers what it was meant to be. */
+/**
+ * Puts everything back as the server has it that stands or falls with a change. Answers what somebody meant it to be:
+ * nothing where the program made all of it, for it can do so again.
+ */
 function giveUp(first: { c: string; id: string }): SyncConflict['rows'] {
   const all = standingWith(first)
   const mine = all.map(({ c, id }) => ({ c, id, mine: valueHere(c, id) }))
@@ -168,7 +177,8 @@ function giveUp(first: { c: string; id: string }): SyncConflict['rows'] {
       c,
       own.map(({ id }) => ({ ...syncedAs(c, id), change: undefined })),
     )
-  return mine.length ? mine : [{ ...first, mine: valueHere(first.c, first.id) }]
+  if (!all.length) return [{ ...first, mine: valueHere(first.c, first.id) }]
+  return all.every(({ change }) => isByItself(change)) ? [] : mine
 }
 
 /** Notes what somebody has to decide. Of one record there is one conflict, about the last change. */
@@ -318,7 +328,7 @@ function take({ ok, conflict, denied, prev, max }: PutAnswer, sent: ReadonlyMap<
   receive(conflict, outcome)
   for (const row of denied) {
     const own = syncedAs(row.c, row.id).change && giveUp(row)
-    if (!own) continue
+    if (!own?.length) continue
     outcome.undone += own.length
     outcome.why = row.why || outcome.why
     const { company = '', name } = placeOf(row.c)

@@ -127,11 +127,13 @@ export const waitingChanges = (): Waiting[] =>
 const isAlone = (c: string) => holdsValues(c) || placeOf(c).name === 'audit'
 
 function noteChanges(c: string, before: ReadonlyMap<string, unknown>, step?: string) {
+  const me = maker()?.id
   const records = Array.from(before, ([id, old]): Synced => {
     const known = syncedAs(c, id)
-    const { was, by = maker()?.id, sent } = known.change ?? { was: known.ver && old }
+    const { was, by, sent } = known.change ?? { was: known.ver && old }
     // What somebody else changed before is sent in his name, or an Admin's: another user might not be allowed to.
-    return { ...known, change: { was, by: mayAll() ? maker()?.id : by, sent, ...(!isAlone(c) && { step }) } }
+    const isMine = !by || (me && mayAll())
+    return { ...known, change: { was, by: isMine ? me : by, sent, ...(!isAlone(c) && { step }) } }
   })
   note(c, records)
 }

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { signInAs } from '../../core/access/access'
+import { byItself, signInAs } from '../../core/access/access'
 import { newCompany } from '../../core/company'
 import { binRecord } from '../../core/kinds/recordbin'
 import { choose, put, remove, whole } from '../../core/records/records'
@@ -165,4 +165,21 @@ test('none of hundreds of conflicts is dropped, but one about the same record ta
     for (const device of [one, other, one]) await synced(device)
   }
   await at(other, () => expect(syncState().conflicts).toHaveLength(301))
+})
+
+test('what the program makes on two computers is there once, and nobody has to decide about it', async () => {
+  const rule = { id: 'r1', name: 'Rent', next: '2026-01-01' } as never
+  const { one, other } = await firm(newCompany({ recurring: [rule] }))
+  for (const device of [one, other])
+    await at(device, () =>
+      byItself(() =>
+        whole(open(), () => {
+          put(open(), 'customers', customer(`made at ${device === one}`))
+          put(open(), 'recurring', { ...open().recurring[0], next: '2026-02-01' } as never)
+        }),
+      ),
+    )
+  for (const device of [one, other, one]) await synced(device)
+  await at(one, () => expect(names()).toEqual(['made at true']))
+  await at(other, () => expect([names(), syncState().conflicts]).toEqual([['made at true'], []]))
 })

@@ -1,7 +1,7 @@
-import { mayAll } from '../../core/access/access'
+import { can, mayAll, signedOut } from '../../core/access/access'
 import { goOnAs, userSignedIn, userSignedOut } from '../../core/access/signin'
 import { isSample } from '../../core/companies'
-import { JOBS } from '../../core/jobs'
+import { JOBS, makeLate, making, mayMake } from '../../core/jobs'
 import { byId } from '../../core/records/records'
 import { savedSteps } from '../../core/saving/cycle'
 import { storeLoaded } from '../../core/saving/loading'
@@ -13,6 +13,7 @@ import { renewForms } from '../../core/ui/forms/standing'
 import { CO } from '../../core/ui/state'
 import { ftime } from '../../core/values/dates'
 import { html } from '../../core/values/html'
+import { renewDrafts, renewRows } from '../../payroll/pay/runs'
 import { SET_CARDS } from '../../shell/settings.view'
 import { CS, connect, keepSession, keptSession, linkIn, setCloud } from '../link/link'
 import { conflictLabel, conflictTexts, keepTheirs, openConflicts, useMine } from './conflicts'
@@ -35,12 +36,27 @@ function syncSoon(wait = WAIT) {
   if (isOn()) timer = setTimeout(sync, wait)
 }
 
+const timesheets = () => Object.values(ST.cos).map(company => company.timesheets)
+
 async function sync() {
   // What changes while a run is under way has a run of its own.
   if (CS.busy) return syncSoon()
   const before = JV_VER
-  await cloudSync()
+  const days = timesheets()
+  if (!(await cloudSync())) return
+  if (timesheets().some((sheets, at) => sheets !== days[at])) renewSalaries()
+  makeLate()
   if (JV_VER !== before) renewForms()
+}
+
+/** Who keeps the days needn't know what they pay: drafts follow them where somebody does. */
+const knowsPay = () => !isOn() || can('payroll', 'view')
+const renewSalaries = making(() => can('payroll', 'edit') && Object.values(ST.cos).forEach(renewDrafts))
+
+/** Two computers would make the same invoice: each looks first whether another one has. */
+function isUpToDate(): boolean {
+  const since = Date.now() - Date.parse(CLOUD()?.lastSync ?? '')
+  return CS.token !== null && !signedOut() && can('auto', 'edit') && since < 60_000
 }
 
 // Conflicts and numbers used twice ------------------------------------------------------------------------------------
@@ -142,10 +158,17 @@ async function useBrought() {
 export function install() {
   readAddress()
   watchChanges()
+  mayMake.push(() => !isOn() || isUpToDate())
+  renewRows.wrap(
+    inner =>
+      (...args) =>
+        knowsPay() && inner(...args),
+  )
   // Whoever loads the window again is still signed in.
   storeLoaded.unshift(() => goOnAs(keptSession() ?? ''))
   storeLoaded.push(() => void useBrought())
   userSignedIn.push(user => {
+    renewSalaries()
     if (keptSession() !== user.id) keepSession(user.id)
     void useBrought()
   })
