@@ -1,4 +1,4 @@
-import { maker, mayAll } from '../../core/access/access'
+import { currentUser, isByItself, mayAll } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import { TABLES } from '../../core/kinds/collections'
 import { differences } from '../../core/records/lists'
@@ -31,7 +31,7 @@ export interface Pending {
   readonly was?: unknown
   /** The changes that were made together with it: none of them counts without the others. */
   readonly step?: string
-  /** Whose change it is; none for what the program did by itself. */
+  /** Whose change it is, empty where nobody signs in; none for what the program did by itself. */
   readonly by?: string
   /** The hash of what was sent, until an answer tells whether it arrived. */
   readonly sent?: string
@@ -127,12 +127,12 @@ export const waitingChanges = (): Waiting[] =>
 const isAlone = (c: string) => holdsValues(c) || placeOf(c).name === 'audit'
 
 function noteChanges(c: string, before: ReadonlyMap<string, unknown>, step?: string) {
-  const me = maker()?.id
+  const me = isByItself() ? undefined : (currentUser()?.id ?? '')
   const records = Array.from(before, ([id, old]): Synced => {
     const known = syncedAs(c, id)
     const { was, by, sent } = known.change ?? { was: known.ver && old }
     // What somebody else changed before is sent in his name, or an Admin's: another user might not be allowed to.
-    const isMine = !by || (me && mayAll())
+    const isMine = !by || (me !== undefined && mayAll())
     return { ...known, change: { was, by: isMine ? me : by, sent, ...(!isAlone(c) && { step }) } }
   })
   note(c, records)
