@@ -90,6 +90,7 @@ import * as owed from './finance/payments/dues'
 import * as payments from './finance/payments/payments.view'
 import * as pettyCash from './finance/petty/petty'
 import * as petty from './finance/petty/petty.view'
+import * as carbon from './fleet/carbon.view'
 import * as fleet from './fleet/fleet.view'
 import * as fleetReport from './fleet/report'
 import * as importing from './imports/importing.view'
@@ -177,6 +178,7 @@ import * as assetReports from './reports/books/assets'
 import * as ledgerReports from './reports/books/balances'
 import * as cashBook from './reports/books/cash'
 import * as cashReports from './reports/books/cashflow'
+import * as balanceChanges from './reports/books/changes.view'
 import * as chequeReports from './reports/books/cheques'
 import * as corporateTax from './reports/books/corporatetax.view'
 import * as entryReports from './reports/books/entries'
@@ -362,7 +364,7 @@ const modules: { install(): void }[] = [
     dashboard,
     taskDashboard,
   ],
-  ...[favourites, savedReports, statement],
+  ...[favourites, savedReports, balanceChanges, carbon, statement],
   ...[
     reports,
     reportsShown,

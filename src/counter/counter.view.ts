@@ -6,6 +6,7 @@ import { type Item, kitOf } from '../core/stock/items'
 import { stockQty } from '../core/stock/stock'
 import { FIRST_WAREHOUSE } from '../core/stock/warehouses'
 import { action, byKeys, onChange, onClick, onEnd, onEnter, onInput, VALUE } from '../core/ui/actions'
+import { drawCamera } from '../core/ui/camera'
 import { closeModal, openDialogs, openModal, toast } from '../core/ui/dialogs'
 import { enter } from '../core/ui/focus'
 import { choose } from '../core/ui/forms/choose'
@@ -186,6 +187,7 @@ function drawPicker(): Html {
         <input class="search" type="search" id="posQ" value="${q}" autocomplete="off" spellcheck="false"
           placeholder="Search or scan barcode, then Enter" aria-label="Search or scan barcode, then Enter"
           ${onInput(posSeek, VALUE)} ${onEnter(posScan, VALUE)}>
+        ${drawCamera('posQ')}
         ${
           F('wh') &&
           html`

@@ -109,7 +109,7 @@ export async function call(
     })
     return await read(await answered)
   } catch (error) {
-    if (signal.aborted) throw new Error('The server didn’t answer in time')
+    if (signal.aborted) throw new Error(`${new URL(url).host} didn’t answer in time`)
     // A server with several addresses fails at each of them.
     throw error instanceof AggregateError ? error.errors[0] : error
   } finally {

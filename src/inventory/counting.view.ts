@@ -5,6 +5,7 @@ import { findByCode, scannedInto } from '../core/stock/codes'
 import type { Item } from '../core/stock/items'
 import { stockQty } from '../core/stock/stock'
 import { action, onChange, onClick, onEnter, VALUE } from '../core/ui/actions'
+import { drawCamera } from '../core/ui/camera'
 import { askConfirm, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { matches } from '../core/ui/forms/choose'
 import { dayField } from '../core/ui/forms/day'
@@ -140,6 +141,7 @@ const drawCount = () => html`
     <div class="listline">
       <input class="search" type="search" id="countSeek" autocomplete="off" spellcheck="false"
         placeholder="Scan barcode / type code + Enter" aria-label="Scan barcode / type code + Enter" ${onEnter(countSeek, VALUE)}>
+      ${drawCamera('countSeek')}
       <label>Count date ${dayField(countDate, [])('countDate', count().date)}</label>
       ${
         count().wh &&

@@ -20,6 +20,8 @@ interface HomeTab {
   key: string
   title: string
   view: string
+  /** Who may see more than the screen that it belongs to. */
+  when?: () => boolean
 }
 
 const homeTabs: HomeTab[] = []
@@ -90,7 +92,7 @@ function drawMenu(): ScreenView {
 }
 
 function drawHome(): ScreenView {
-  const tabs = homeTabs.filter(({ view }) => mayOpen(view))
+  const tabs = homeTabs.filter(({ view, when }) => mayOpen(view) && when?.() !== false)
   const open = tabs.find(({ key }) => key === S.repHome)
   const shown = open ? drawScreen(open.view) : drawMenu()
   const all = [{ key: 'all', title: 'All reports' }, ...tabs]

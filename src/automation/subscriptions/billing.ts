@@ -1,6 +1,7 @@
 import { despiteLimits, locked } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
+import { stored } from '../../core/kinds/references'
 import { byId, put, whole } from '../../core/records/records'
 import type { Doc } from '../../core/trade/documents'
 import { addDays, today } from '../../core/values/dates'
@@ -8,6 +9,7 @@ import { num } from '../../core/values/values'
 import { restart } from './changes'
 import { cpLines, subDoc, subLine } from './invoices'
 import { cpOn, note, planOf, type Subscription, subPeriodEnd, subPrice, subQty } from './subscriptions'
+import { usageLines } from './usage'
 
 export interface BillRun {
   made: Doc[]
@@ -61,7 +63,8 @@ function billPeriod(company: Company, sub: Subscription, run: BillRun) {
   const to = subPeriodEnd(from, plan.period)
   const line = subLine(company, plan, { qty: subQty(sub), price: subPrice(company, sub) }, from, to)
   const coupon = cpOn(sub)
-  const doc = subDoc(company, sub, 'TI', from, cpLines(company, sub, [line]), from)
+  const lines = [...cpLines(company, sub, [line]), ...usageLines(company, sub)]
+  const doc = subDoc(company, sub, 'TI', from, lines, from)
   if (doc) run.made.push(doc)
   if (doc && coupon && num(coupon.periods)) coupon.left--
   if (coupon && !cpOn(sub)) {
@@ -89,6 +92,20 @@ function billOne(company: Company, id: string, asOf: string, run: BillRun) {
   }
 }
 
+/** Nothing follows on the last period of one that has ended: what was used beyond the plan there gets its own invoice. */
+function billUsage(company: Company, { id, status, usage }: Subscription, date: string, run: BillRun) {
+  if (status !== 'cancelled' || !usage || locked(company, date)) return
+  const draft = structuredClone(stored(company, 'subs', id))
+  const lines = usageLines(company, draft)
+  if (!lines.length) return
+  whole(company, () => {
+    const units = (draft.usageBilled ?? []).reduce((sum, { billed }) => sum + billed, 0)
+    const doc = subDoc(company, draft, 'TI', date, lines, `use${units}`)
+    if (doc) run.made.push(doc)
+    put(company, 'subs', draft)
+  })
+}
+
 /** Makes all invoices that are due by now, each with the date of its period. One that fails doesn't stop the others. */
 export function subBill(company: Company): BillRun {
   const asOf = today()
@@ -96,6 +113,7 @@ export function subBill(company: Company): BillRun {
   for (const { id } of company.subs) {
     try {
       billOne(company, id, asOf, run)
+      billUsage(company, stored(company, 'subs', id), asOf, run)
     } catch (error) {
       console.error(`Subscription ${id}:`, error)
     }

@@ -4,7 +4,7 @@ import { moneyRound } from '../../core/money/money'
 import { rateOn } from '../../core/money/region'
 import { byId } from '../../core/records/records'
 import { type Doc, type DocLine, live } from '../../core/trade/documents'
-import { totalsOf } from '../../core/trade/figures'
+import { lineNet, totalsOf } from '../../core/trade/figures'
 import { daysIn, fdate } from '../../core/values/dates'
 import { num } from '../../core/values/values'
 import { retax } from '../../documents/lines'
@@ -76,22 +76,29 @@ export function cpLines(company: Company, sub: Subscription, lines: DocLine[]): 
   return off ? [...lines, { itemId, tax, desc: `Coupon ${code}`, unit: '', disc: 0, qty: 1, price: -off }] : lines
 }
 
-/** What a subscription was invoiced in some days, before tax: of each document the share that counts. */
+const netOf = (company: Company, doc: Doc) => totalsOf(company, doc).net
+
+/** What a subscription was invoiced in some days, before tax: all of it, or what counts of each document. */
 export const invoiced = (
   company: Company,
   { docs }: Subscription,
   from: string,
   to: string,
-  shareOf: (doc: Doc) => number = () => 1,
+  worth: (company: Company, doc: Doc) => number = netOf,
 ): number =>
   docs.reduce((sum, id) => {
     const doc = byId(company.docs, id)
     if (!doc || !live(doc) || doc.date < from || doc.date > to) return sum
-    return sum + (doc.type === 'CN' ? -1 : 1) * totalsOf(company, doc).net * shareOf(doc)
+    return sum + (doc.type === 'CN' ? -1 : 1) * worth(company, doc)
   }, 0)
+
+/** What an invoice charges for days: what was used beyond a plan stays paid, whatever becomes of them. */
+const forDays = (company: Company, doc: Doc) =>
+  doc.lines.reduce((left, line) => left - (line.usedFrom ? lineNet(company, doc, line) : 0), netOf(company, doc))
 
 /** What was invoiced for the last days of the paid period: each document counts for the days that it covers. */
 export const paidPart = (company: Company, sub: Subscription, left: number): number => {
   const { billedFrom = '', billedTo = '' } = sub
-  return invoiced(company, sub, billedFrom, billedTo, ({ date }) => Math.min(left / daysIn(date, billedTo), 1))
+  const partOf = (company: Company, doc: Doc) => forDays(company, doc) * Math.min(left / daysIn(doc.date, billedTo), 1)
+  return invoiced(company, sub, billedFrom, billedTo, partOf)
 }

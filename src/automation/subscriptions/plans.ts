@@ -21,6 +21,18 @@ export interface SubscriptionPlan {
   trialDays: Figure
   /** The service that reports show. */
   itemId: string
+  usage?: PlanUsage
+  /** The same while it is filled in. */
+  usageUnit?: string
+  usageIncluded?: Figure
+  usagePrice?: Figure
+}
+
+/** What a period includes of something that is counted, and what each unit beyond that costs. */
+interface PlanUsage {
+  unit: string
+  included: Figure
+  price: Figure
 }
 
 /** Less to pay, for whoever has its code. */
@@ -103,7 +115,21 @@ export const storePlan = (company: Company, draft: SubscriptionPlan, changes: Pa
     if (before && before.period !== plan.period && subscribers(company, plan.id).length)
       throw new Refusal('This plan has subscribers – make a new plan for another billing period')
     plan.trialDays = count(plan.trialDays)
+    const { usageUnit = '', usageIncluded, usagePrice } = { ...planEntry(plan), ...plan }
+    const [unit, included, price] = [usageUnit.trim(), Math.max(0, num(usageIncluded)), num(usagePrice)]
+    plan.usage = unit && price > 0 ? { unit, included, price } : undefined
+    delete plan.usageUnit
+    delete plan.usageIncluded
+    delete plan.usagePrice
   })
+
+/** A plan as somebody fills it in. */
+export const planEntry = ({ usage, ...plan }: SubscriptionPlan): SubscriptionPlan => ({
+  ...plan,
+  usageUnit: usage?.unit ?? '',
+  usageIncluded: usage?.included ?? '',
+  usagePrice: usage?.price ?? '',
+})
 
 export const newCoupon = (): SubscriptionCoupon => ({
   id: `cp${gid()}`,

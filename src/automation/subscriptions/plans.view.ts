@@ -13,6 +13,7 @@ import {
   cpText,
   newCoupon,
   newPlan,
+  planEntry,
   SUB_PER,
   type SubscriptionCoupon,
   type SubscriptionPlan,
@@ -33,6 +34,7 @@ const services = () =>
 export const planDialog = recordDialog('subPlans', {
   key: 'plan',
   blank: newPlan,
+  begin: planEntry,
   fields: [
     { key: 'name', label: 'Name', width: 'full' },
     { key: 'price', label: 'Price per period', kind: 'money' },
@@ -45,6 +47,9 @@ export const planDialog = recordDialog('subPlans', {
       options: () => [['', '–'], ...services()],
       width: 'full',
     },
+    { key: 'usageUnit', label: 'Usage unit (optional)', hint: 'e.g. GB, SMS, hours' },
+    { key: 'usageIncluded', label: 'Included per period', kind: 'number' },
+    { key: 'usagePrice', label: 'Price per extra unit', kind: 'money' },
   ],
   store: storePlan,
 })

@@ -1,5 +1,5 @@
 import { stored } from '../../core/kinds/references'
-import { isOwed, plain } from '../../core/money/money'
+import { isOwed, plain, qfmt } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import { typeName } from '../../core/trade/doctypes'
 import { live } from '../../core/trade/documents'
@@ -17,6 +17,7 @@ import { billNow } from './billing'
 import { cpApply, subCancel, subChange, subPause, subReactivate, subResume } from './changes'
 import { cpText, SUB_PER } from './plans'
 import { changeSub, cpOn, planOf, SUB_ST, type Subscription, subPrice, subQty } from './subscriptions'
+import { unitsIncluded, usageAdd, usageIn } from './usage'
 
 const EDIT = { edit: 'sales' }
 
@@ -28,6 +29,9 @@ interface SubEntry {
   date: string
   code: string
   resumeOn: string
+  usedOn: string
+  used: Figure
+  usedNote: string
 }
 
 const entry = form<SubEntry>('sub', [
@@ -45,10 +49,16 @@ const entry = form<SubEntry>('sub', [
   { key: 'date', label: 'From', kind: 'date', part: 'change' },
   { key: 'code', label: 'Coupon code', part: 'coupon' },
   { key: 'resumeOn', label: 'Start again on (optional)', kind: 'date', part: 'pause' },
+  { key: 'usedOn', label: 'Date', kind: 'date', part: 'usage' },
+  { key: 'used', label: 'Quantity', kind: 'number', part: 'usage' },
+  { key: 'usedNote', label: 'Note', part: 'usage' },
 ])
 
 const begin = ({ planId, qty }: Subscription) =>
-  entry.start({ planId, qty: qty || 1, date: today(), code: '', resumeOn: '' })
+  entry.start({
+    ...{ planId, qty: qty || 1, date: today(), code: '', resumeOn: '' },
+    ...{ usedOn: today(), used: '', usedNote: '' },
+  })
 
 /** Changes the subscription of the open dialog, and fills its fields anew. */
 function change<Result>(id: string, run: (sub: Subscription, given: SubEntry) => Result): Result {
@@ -71,6 +81,11 @@ const applyCoupon = action('subCoupon', EDIT, (id: string) => {
 const pause = action('subPause', EDIT, (id: string) => {
   change(id, (sub, { resumeOn }) => subPause(CO(), sub, resumeOn))
   toast(`Pauses from ${fdate(subOf(id).pauseAt)}`, 'ok')
+})
+
+const addUsage = action('usageAdd', EDIT, (id: string) => {
+  change(id, (sub, { usedOn, used, usedNote }) => usageAdd(CO(), sub, { date: usedOn, qty: used, note: usedNote }))
+  toast('Usage recorded', 'ok')
 })
 
 const resume = action('subResume', EDIT, (id: string) => {
@@ -155,6 +170,16 @@ const drawCoupon = (sub: Subscription, coupon = cpOn(sub)) => html`
   ${coupon && html`<p><b>${coupon.code}</b> · ${cpText(CO(), coupon)}${Number(coupon.periods) > 0 && ` · ${coupon.left} left`}</p>`}
   ${entry.draw('coupon')}`
 
+/** Also where it has ended: the last units are often counted afterwards. */
+function drawUsage(sub: Subscription): Html | false {
+  const { usage } = planOf(CO(), sub)
+  if (!usage) return false
+  const { unit, price } = usage
+  const included = `${qfmt(CO(), unitsIncluded(CO(), sub))} included per period, ${plain(CO(), price)} per extra`
+  const used = `This period so far: ${qfmt(CO(), usageIn(sub, sub.billedFrom ?? ''))} ${unit}. Extra usage is billed on the next invoice.`
+  return drawPart(`Usage (${unit}) · ${included}`, entry.draw('usage'), onClick(addUsage, sub.id), 'Record usage', used)
+}
+
 /** What can be changed of it. Nothing more, once it has ended. */
 function drawChanges(sub: Subscription): Html | false {
   const { id, status } = sub
@@ -185,7 +210,7 @@ function drawPast({ docs, hist }: Subscription): Html {
 const drawSub = (sub: Subscription) => html`
   ${drawState(sub)}
   <div class="halves">
-    <div class="stack">${drawChanges(sub)}</div>
+    <div class="stack">${drawUsage(sub)} ${drawChanges(sub)}</div>
     <div class="stack">${drawPast(sub)}</div>
   </div>`
 

@@ -20,6 +20,7 @@ import {
 import { subMetrics } from './metrics'
 import { newCoupon, newPlan, storeCoupon, storePlan } from './plans'
 import { changeSub } from './subscriptions'
+import { usageAdd } from './usage'
 
 let company: Company
 const now = (day: string) => vi.useFakeTimers({ now: new Date(`${day}T12:00`), toFake: ['Date'] })
@@ -186,4 +187,38 @@ test('a coupon counts for its invoices, and monthly values follow', () => {
   expect(() => changeSub(company, other, sub => cpApply(company, sub, 'two'))).toThrow('most times allowed (1)')
   const mrr = (day: string) => subMetrics(company, `${day.slice(0, 8)}01`, day).mrr
   expect([mrr('2026-02-15'), mrr('2026-03-15')]).toEqual([80, 100])
+})
+
+test('what is used beyond the plan stands on the next invoice, also where it is noted late, and is never paid back', () => {
+  const usage = { usageUnit: 'GB', usageIncluded: 10, usagePrice: 2 }
+  storePlan(company, { ...newPlan(company), id: 'Data', name: 'Data', price: 100, tax: 5, ...usage }, {})
+  now('2026-04-01')
+  const id = start('Data', '2026-04-01', { qty: 2 })
+  const used = (date: string, qty: number) =>
+    changeSub(company, id, sub => usageAdd(company, sub, { date, qty, note: '' }))
+  const last = () => company.docs.at(-1)?.lines.map(({ qty, price }) => [qty, price])
+  expect(() => used('2026-04-02', 0)).toThrow('Enter the quantity used')
+  subBill(company)
+  used('2026-04-02', 27)
+  expect(last()).toEqual([[2, 100]])
+  now('2026-05-01')
+  subBill(company)
+  expect(last()).toEqual([
+    [2, 100],
+    [7, 2],
+  ])
+  expect(company.docs.at(-1)?.lines[1]?.desc).toBe('Usage over plan 01 Apr 2026 – 30 Apr 2026: 27 GB used, 20 included')
+  used('2026-04-30', 1)
+  used('2026-05-02', 25)
+  expect(subBill(company).made).toEqual([])
+  // Half of the month is paid back, and nothing of what was used.
+  now('2026-05-16')
+  const credit = changeSub(company, id, sub => subCancel(company, sub, 'now', '2026-05-16', true))
+  expect(credit && docTotals(company, credit).net).toBe(96.77)
+  expect(subBill(company).made).toHaveLength(1)
+  expect(last()).toEqual([
+    [1, 2],
+    [5, 2],
+  ])
+  expect(subBill(company).made).toEqual([])
 })

@@ -1,18 +1,22 @@
 import { Refusal } from '../../core/access/access'
 import { plain, qfmt } from '../../core/money/money'
 import { byId } from '../../core/records/records'
+import { findByCode } from '../../core/stock/codes'
 import type { Item } from '../../core/stock/items'
 import { stockQty } from '../../core/stock/stock'
 import { hasPrices } from '../../core/trade/doctypes'
 import { action, CHECKED, onChange, onClick, onEnter, onInput, ROW, VALUE } from '../../core/ui/actions'
+import { drawCamera, hasCamera, scanCode } from '../../core/ui/camera'
 import { closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { enter } from '../../core/ui/focus'
 import { matches } from '../../core/ui/forms/choose'
 import { form } from '../../core/ui/forms/form'
+import { recordEditors } from '../../core/ui/forms/records'
 import { perform, render } from '../../core/ui/page'
 import { CO, counted, S } from '../../core/ui/state'
 import { html } from '../../core/values/html'
 import { readNumber } from '../../core/values/values'
+import { MENU_ITEMS } from '../../shell/menu/menubar.view'
 import { getD } from '../access.view'
 import { addCharge, addGroupLine, addItems, scanItem } from '../changes/adding'
 import { pasteRows } from '../changes/pasting'
@@ -29,7 +33,18 @@ const scan = action('scan', {}, (code: string) => {
 
 export const drawScanBox = () => html`
   <input class="search" id="scanBox" autocomplete="off" spellcheck="false" placeholder="Scan barcode / type code + Enter"
-    aria-label="Scan barcode / type code + Enter" ${onEnter(scan, VALUE)}>`
+    aria-label="Scan barcode / type code + Enter" ${onEnter(scan, VALUE)}>
+  ${drawCamera('scanBox')}`
+
+/** Wherever somebody is: adds the item to the document that he writes, or opens it. */
+const camItem = action('camItem', {}, async () => {
+  const code = await scanCode()
+  if (!code) return
+  if (S.view === 'edit') return void scanItem(CO(), getD(), code)
+  const found = findByCode(CO(), code)
+  if (!found) throw new Refusal(`No item with barcode ${code}`)
+  recordEditors.get('items')?.open(found.item.id)
+})
 
 declare module '../../core/ui/state' {
   interface ScreenState {
@@ -175,6 +190,7 @@ export const pasteLines = action('pasteLines', {}, () => {
 })
 
 export function install() {
+  MENU_ITEMS.push({ key: 'camera', label: 'Scan with the camera', on: onClick(camItem), when: hasCamera })
   editorItems.push(
     { head: 'Charges', label: '+ Insurance line', when: hasPrices, on: () => onClick(ebxCharge, 'ins') },
     { head: 'Charges', label: '+ Packaging line', when: hasPrices, on: () => onClick(ebxCharge, 'pack') },

@@ -53,8 +53,8 @@ const SPECIAL: { readonly [N in Name]?: (user: User) => View | undefined } = {
     whole: [...(views(user, 'sales pos') ? SALES_TYPES : []), ...(views(user, 'purch') ? BUY_TYPES : [])],
   }),
   // Whoever has the link of a party reads its account.
-  customers: user => (isOpenFor(user, 'cust', 'edit') ? ALL : { hide: ['portal'] }),
-  suppliers: user => (isOpenFor(user, 'supp', 'edit') ? ALL : { hide: ['portal'] }),
+  customers: user => (views(user, 'cust') ? ALL : { hide: ['portal'] }),
+  suppliers: user => (views(user, 'supp') ? ALL : { hide: ['portal'] }),
 }
 
 /** What a user sees of a list, if anything. What money and stock follow from goes to everybody, or sums would differ. */

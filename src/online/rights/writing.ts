@@ -36,8 +36,9 @@ const TICKS: Also = { to: 'books acc', ops: ['change'], only: ['cleared', 'clear
  * whoever ticks off a bank statement marks salaries that were paid.
  */
 const ALSO: { readonly [N in Name]?: readonly Also[] } = {
-  accounts: [{ to: 'exp' }],
+  accounts: [{ to: 'exp set' }],
   assets: [TICKS],
+  claims: [{ to: 'exp' }],
   customers: [{ to: 'crm set' }],
   docs: [
     { to: 'pay', where: { type: ['RC'] } },
@@ -46,19 +47,22 @@ const ALSO: { readonly [N in Name]?: readonly Also[] } = {
     { to: 'set', ops: ['change'], only: ['folder'] },
   ],
   empTx: [TICKS],
-  expenses: [{ to: 'hr purch auto', ops: ['new'] }, TICKS],
+  expenses: [{ to: 'purch auto', ops: ['new'] }],
+  giftCards: [{ to: 'sales' }],
+  items: [{ to: 'stock' }],
   leases: [TICKS],
   loans: [TICKS],
-  payments: [{ to: 'books' }],
+  payments: [{ to: 'sales purch pos exp books' }, TICKS],
   posShifts: [{ to: 'sales' }],
   projTime: [{ to: 'ts' }],
   purchReqs: [{ to: 'stock' }],
   recurring: [{ to: 'exp' }],
   stockAdj: [{ to: 'sales purch proj' }],
   timesheets: [{ to: 'ts payroll' }],
-  transfers: [{ to: 'exp books' }],
+  transfers: [{ to: 'exp' }, TICKS],
   tsPeriods: [{ to: 'ts payroll' }],
-  vouchers: [{ to: 'pos sales', ops: ['new'], where: { giftSale: [1] } }],
+  vouchers: [{ to: 'pos sales', ops: ['new'], where: { giftSale: [1] } }, TICKS],
+  warehouses: [{ to: 'set' }],
 }
 
 /** Whatever their roles: to-dos, what waits for approval, deleted records, reports of one's own. */
@@ -76,10 +80,13 @@ const UNAPPROVED: { readonly [N in Name]?: Grant['where'] } = {
 /** What a document says. Who may not change a saved one still sends it, files it and makes others from it. */
 const CONTENT = ['type', 'number', 'date', 'partyId', 'partyName', 'lines', 'discount', 'cur', 'rate', 'taxInc']
 
-/** Settings that change with everyday work. Numbers go on with everybody's. */
+/** Settings that follow everybody's work, also that of those who only read. */
+const WITH_ALL: readonly (keyof Settings)[] = ['repFav', 'repOpt', 'secDevices', 'extras']
+
+/** Settings that change with the work of some modules. Numbers go on with each. */
 const SETTINGS: readonly { to: string; keys: readonly (keyof Settings | '*')[] }[] = [
   { to: 'set', keys: ['*'] },
-  { to: 'cal', keys: ['numbering', 'lastNumbers', 'repFav', 'repOpt', 'secDevices', 'extras', 'privStatuses'] },
+  { to: 'cal crm', keys: ['numbering', 'lastNumbers', 'privStatuses'] },
   { to: 'sales', keys: ['einvCheck', 'einvFrom', 'svcRate', 'svcCallout'] },
   { to: 'books', keys: ['bankRules', 'budgets', 'closedTo', 'costCentres', 'ct'] },
   { to: 'acc exp hr', keys: ['bankRules', 'claimNext', 'expCats', 'pcNext'] },
@@ -104,7 +111,11 @@ function forEmployees(user: User): Grant[] {
 function byModules(user: User, name: Name): Grant[] {
   if (FOR_ALL.includes(name)) return [{}]
   if (name === 'employees') return forEmployees(user)
-  if (name !== 'docs' && name !== 'bin') return edits(user, kindOf(name).modules) ? [{}] : []
+  if (name !== 'docs' && name !== 'bin') {
+    const { modules, unbooked } = kindOf(name)
+    // Money and stock are for those who have buttons for them.
+    return edits(user, unbooked ? modules : (modules.split(' ')[0] ?? '')) ? [{}] : []
+  }
   const types = [...(edits(user, 'sales pos') ? SALES_TYPES : []), ...(edits(user, 'purch') ? BUY_TYPES : [])]
   return types.length ? [{ where: { type: types } }] : []
 }
@@ -113,8 +124,11 @@ function byModules(user: User, name: Name): Grant[] {
 export function grantsFor(user: User, name: Name): readonly Grant[] {
   const also = ALSO[name]?.filter(({ to }) => edits(user, to)).map(({ to, ...grant }) => grant) ?? []
   let grants = [...byModules(user, name), ...also]
+  // An e-invoice gets its number when somebody looks at it.
+  if (name === 'docs' && isOpenFor(user, 'sales', 'view')) grants.push({ ops: ['change'], only: ['uuid'] })
   const unapproved = UNAPPROVED[name]
   if (unapproved && !hasRight(user, 'approve')) grants = grants.map(grant => ({ ...grant, where: unapproved }))
+  else if (name === 'tsPeriods' && isOpenFor(user, 'ts', 'view')) grants = [{}]
   if (name === 'docs' && !hasRight(user, 'editSaved')) grants = grants.flatMap(onlyDrafts)
   const mayDelete = hasRight(user, 'del')
   if (!mayDelete && !PASSING.includes(name))
@@ -132,5 +146,7 @@ const onlyDrafts = (grant: Grant): Grant[] => [
 ]
 
 /** The names of the settings that a user may change, "*" for all. */
-export const settingsFor = (user: User): readonly string[] =>
-  SETTINGS.flatMap(({ to, keys }) => (edits(user, to) ? keys : []))
+export const settingsFor = (user: User): readonly string[] => [
+  ...WITH_ALL,
+  ...SETTINGS.flatMap(({ to, keys }) => (edits(user, to) ? keys : [])),
+]

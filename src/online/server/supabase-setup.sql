@@ -37,7 +37,7 @@ create table if not exists ql.users (
   profile jsonb not null default '{}',
   -- What he may read and write, list by list. The program works it out; Admins may do everything.
   can jsonb not null default '{}',
-  -- The key that his phone makes codes with, and the last period that one was used of. The database has to know the key.
+  -- The key that his phone makes codes with, which can't be hashed, and the last period that one was used of.
   mfa bytea,
   mfa_new bytea,
   mfa_used bigint not null default 0,
@@ -188,10 +188,25 @@ create table if not exists ql.platform (
 );
 insert into ql.platform default values on conflict do nothing;
 
+-- Functions are made anew, so that none of an older version stays beside them. Ours work in this schema; others of the
+-- project may have such names, too.
+do $$
+declare name text;
+begin
+  for name in
+    select oid::regprocedure from pg_proc
+    where pronamespace = 'ql'::regnamespace
+      or (pronamespace = 'public'::regnamespace and proconfig @> array['search_path=ql, extensions, pg_temp'])
+  loop
+    execute format('drop function if exists %s cascade', name);
+  end loop;
+end $$;
+
 -- Passwords, codes and tokens ----------------------------------------------------------------------------------------
 
 -- Stops whoever sends more than anybody would type.
-create or replace function ql.demand_text(value text, fewest int, most int, what text) returns void language plpgsql as $$
+create or replace function ql.demand_text(value text, fewest int, most int, what text)
+returns void language plpgsql as $$
 begin
   if value is null or length(value) not between fewest and most then
     raise exception '% must have % to % characters', what, fewest, most;
@@ -207,6 +222,10 @@ begin
     raise exception 'Too many wrong tries – wait 15 minutes and try again';
   end if;
 end $$;
+
+-- What wrong tries on a user's password and codes are counted under.
+create or replace function ql.key_of(company text, name text) returns text language sql immutable as
+$$ select format('user %L %L', left(company, 80), left(lower(trim(name)), 60)) $$;
 
 -- Notes a wrong try. It has to be answered, not raised, or the note would be undone with it.
 create or replace function ql.wrong_try(p_key text, p_message text) returns jsonb language plpgsql
@@ -230,8 +249,8 @@ end $$;
 -- Takes as long where there is nothing to compare with, so that nobody learns who has an account.
 create or replace function ql.fits(password text, hash text) returns boolean language sql
 set search_path = ql, extensions, pg_temp as $$
-  select crypt(left(password, 200), coalesce(hash, '$2a$10$abcdefghijklmnopqrstuuYs9o9hIyyPTWmSPa5KfUBqFKvTHMKGS')) = hash
-    is true
+  select (crypt(left(password, 200), coalesce(hash, '$2a$10$abcdefghijklmnopqrstuuYs9o9hIyyPTWmSPa5KfUBqFKvTHMKGS'))
+    = hash) is true
 $$;
 
 create or replace function ql.hash(token text) returns bytea language sql immutable as
@@ -254,8 +273,8 @@ end $$;
 -- The period in which a code is good: now, or one before or after it, for clocks that differ. Each is good once.
 create or replace function ql.period_of(key bytea, code text, used bigint) returns bigint language sql stable
 set search_path = ql, extensions, pg_temp as $$
-  select max(p) from generate_series(extract(epoch from clock_timestamp())::bigint / 30 - 1,
-    extract(epoch from clock_timestamp())::bigint / 30 + 1) p
+  select max(p)
+  from floor(extract(epoch from clock_timestamp()) / 30) now, generate_series(now::bigint - 1, now::bigint + 1) p
   where p > used and ql.totp(key, p) = regexp_replace(code, '\s', '', 'g')
 $$;
 
@@ -301,7 +320,7 @@ declare now_is platform;
 begin
   select * into now_is from platform;
   if now_is.maintenance then
-    raise exception '%', coalesce(nullif(now_is.message, ''), 'The company server is being worked on – try again later');
+    raise exception '%', coalesce(nullif(now_is.message, ''), 'The company server is being worked on – try later');
   end if;
 end $$;
 
@@ -328,7 +347,9 @@ begin
   select * into me from users where company = session.company and uid = session.uid;
   if me.off then raise exception 'user blocked – ask an Admin'; end if;
   -- Not at each call: a change costs the database more than a look.
-  if session.used < now() - interval '5 minutes' then update sessions set used = now() where hash = session.hash; end if;
+  if session.used < now() - interval '5 minutes' then
+    update sessions set used = now() where hash = session.hash;
+  end if;
   return me;
 end $$;
 
@@ -356,6 +377,11 @@ begin
   perform ql.demand_text(p_uid, 1, 80, 'The user id');
   perform ql.demand_text(trim(p_admin), 1, 60, 'The name');
   perform ql.demand_tries('secret ' || p_company);
+  -- The project's key is in every link: nobody fills it with companies.
+  if not exists (select from companies where id = p_company)
+    and (select count(*) from companies where created > now() - interval '1 day') >= 20 then
+    raise exception 'No more companies today – try again tomorrow';
+  end if;
   insert into companies (id, name, secret) values (p_company, p_name, crypt(p_secret, gen_salt('bf', 10)))
   on conflict do nothing;
   select * into known from companies where id = p_company for update;
@@ -364,7 +390,7 @@ begin
   end if;
   if known.suspended then raise exception 'This company is suspended – ask your provider'; end if;
   perform ql.right_try('secret ' || p_company);
-  perform ql.right_try('user ' || p_company || ' ' || lower(trim(p_admin)));
+  perform ql.right_try(ql.key_of(p_company, p_admin));
   delete from sessions where company = p_company and uid = p_uid;
   insert into users (company, uid, name, role, pw) values (p_company, p_uid, trim(p_admin), 'Admin', ql.new_pw(p_pw))
   on conflict (company, uid) do update
@@ -378,7 +404,7 @@ create or replace function public.ql_signin(p_company text, p_name text, p_pw te
 returns jsonb language plpgsql security definer set search_path = ql, extensions, pg_temp as $$
 declare
   me users;
-  key text := 'user ' || left(p_company, 80) || ' ' || left(lower(trim(p_name)), 60);
+  key text := ql.key_of(p_company, p_name);
 begin
   perform ql.demand_open();
   perform ql.demand_tries(key);
@@ -452,13 +478,15 @@ create or replace function public.ql_mfa_off(p_token text, p_code text default '
 returns jsonb language plpgsql security definer set search_path = ql, extensions, pg_temp as $$
 declare
   me users := ql.signed_in(p_token);
-  key text := 'user ' || me.company || ' ' || lower(me.name);
+  key text := ql.key_of(me.company, me.name);
 begin
   if p_uid <> me.uid then
     perform ql.admin_in(p_token);
   else
     perform ql.demand_tries(key);
-    if me.mfa is not null and not ql.take_code(me, p_code) then return ql.wrong_try(key, 'Wrong two-factor code'); end if;
+    if me.mfa is not null and not ql.take_code(me, p_code) then
+      return ql.wrong_try(key, 'Wrong two-factor code');
+    end if;
   end if;
   update users set mfa = null, recovery = '{}' where company = me.company and uid = coalesce(p_uid, me.uid);
   return null;
@@ -503,8 +531,8 @@ begin
       'uid', uid, 'name', name, 'role', role, 'off', off, 'pending', pending, 'needsPw', pw is null,
       'locked', (
         select count(*) >= 5 from wrong
-        where key = 'user ' || me.company || ' ' || lower(name) and not over and at > now() - interval '15 minutes'),
-      'profile', profile) || case when me.role = 'Admin' then jsonb_build_object('can', can) else '{}' end order by made)
+        where key = ql.key_of(me.company, name) and not over and at > now() - interval '15 minutes'),
+      'profile', profile) || case me.role when 'Admin' then jsonb_build_object('can', can) else '{}' end order by made)
     from users where company = me.company and (me.role = 'Admin' or not pending));
 end $$;
 
@@ -518,7 +546,7 @@ end $$;
 -- Everybody may choose another password for himself, if he knows the one that he has.
 create or replace function ql.own_pw(me ql.users, old text, password text) returns jsonb language plpgsql
 set search_path = ql, extensions, pg_temp as $$
-declare key text := 'user ' || me.company || ' ' || lower(me.name);
+declare key text := ql.key_of(me.company, me.name);
 begin
   perform ql.demand_tries(key);
   if not ql.fits(old, me.pw) then return ql.wrong_try(key, 'Current password is wrong'); end if;
@@ -526,8 +554,9 @@ begin
   return null;
 end $$;
 
-create or replace function public.ql_user_save(p_token text, p_user jsonb, p_pw text default null, p_old text default null)
-returns jsonb language plpgsql security definer set search_path = ql, extensions, pg_temp as $$
+create or replace function public.ql_user_save(
+  p_token text, p_user jsonb, p_pw text default null, p_old text default null
+) returns jsonb language plpgsql security definer set search_path = ql, extensions, pg_temp as $$
 declare
   me users := ql.signed_in(p_token);
   answer jsonb;
@@ -542,8 +571,9 @@ begin
     perform ql.demand_text(p_user::text, 2, 200000, 'The user');
     perform from companies where id = me.company for update;
     insert into users (company, uid, name, role, off, profile, can, pw)
-    values (me.company, p_user->>'uid', trim(p_user->>'name'), p_user->>'role', coalesce((p_user->>'off')::boolean, false),
-      coalesce(p_user->'profile', '{}'), coalesce(p_user->'can', '{}'), case when p_pw <> '' then ql.new_pw(p_pw) end)
+    values (me.company, p_user->>'uid', trim(p_user->>'name'), p_user->>'role',
+      coalesce((p_user->>'off')::boolean, false), coalesce(p_user->'profile', '{}'), coalesce(p_user->'can', '{}'),
+      case when p_pw <> '' then ql.new_pw(p_pw) end)
     on conflict (company, uid) do update
     set name = excluded.name, role = excluded.role, off = excluded.off, profile = excluded.profile, can = excluded.can,
       pw = coalesce(excluded.pw, users.pw), pending = users.pending and excluded.off;
@@ -584,17 +614,18 @@ declare
   list text := case when starts_with(c, 'co:') then split_part(c, ':', 3) else c end;
   rule jsonb := reads->'lists'->list;
 begin
-  if starts_with(c, 'co:') and reads->'cos' <> '[]' and not reads->'cos' ? split_part(c, ':', 2) then return null; end if;
-  if c = 'meta:companies' and reads->'cos' <> '[]' and not reads->'cos' ? (v->>'id') then return null; end if;
+  if reads->'cos' <> '[]' and (
+    (starts_with(c, 'co:') and not reads->'cos' ? split_part(c, ':', 2))
+    or (c = 'meta:companies' and not reads->'cos' ? (v->>'id'))
+  ) then return null; end if;
   -- What was deleted is as secret as it was before.
   if list = 'binRec' and reads->'lists'->(v->>'tb') <> '{}' is not false then return null; end if;
   if rule is null or v->>(rule->'never'->>0) ~ (rule->'never'->>1) then return null; end if;
   if rule->'whole' ? (v->>'type') then return v; end if;
-  if rule ? 'show' then
-    return (select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(v) where ql.names(rule->'show', key));
-  end if;
-  if rule ? 'hide' then
-    return (select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(v) where not ql.names(rule->'hide', key));
+  if rule ? 'show' or rule ? 'hide' then
+    return (
+      select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(v)
+      where case when rule ? 'show' then ql.names(rule->'show', key) else not ql.names(rule->'hide', key) end);
   end if;
   if rule ? 'sums' then
     return jsonb_set(v, '{rows}', (
@@ -634,11 +665,11 @@ begin
     select r, seq, sum(pg_column_size(v)) over (order by seq) - pg_column_size(v) as before
     from (select r, seq, v from records r where company = me.company and seq > p_after order by seq limit 1000) page
   ), fitting as materialized (select r, seq from next where coalesce(before, 0) < 2000000),
-  told as (
-    select seq, ql.row_for(mine, r) as told from fitting
-    where theirs is null or ql.seen(theirs, (r).c, (r).v) is distinct from (r).v
-  )
-  select (select coalesce(jsonb_agg(told order by seq), '[]') from told where told is not null),
+  told as materialized (select r, seq, ql.row_for(mine, r) as told from fitting)
+  select (
+    select coalesce(jsonb_agg(told order by seq), '[]') from told
+    where told is not null and (theirs is null
+      or ((r).v is not null and ql.seen(theirs, (r).c, (r).v) @> (told->'v') is not true))),
     (select max(seq) from fitting) into page, last;
   return jsonb_build_object('rows', page, 'after', coalesce(last, p_after),
     'more', exists (select from records where company = me.company and seq > last));
@@ -651,9 +682,9 @@ create or replace function ql.is_blank(value jsonb, first jsonb) returns boolean
   select coalesce(value, 'null') in ('null', '""', '0', '"0"', 'false', '[]', '{}') or value is not distinct from first
 $$;
 
--- Whether one of somebody's rules allows a change. Each may name what it is for: records with certain values (`where`,
--- and before it `was`), what is done ("new", "change" or "delete"), the only fields that change, or those that don't (`but`). A new record has
--- what it begins with in these (`first`), or nothing.
+-- Whether one of somebody's rules allows a change. Each may name records with certain values (`where`, and `was` for
+-- before the change), what is done (`ops`: "new", "change" or "delete"), the only fields that change (`only`), or those
+-- that don't (`but`): a new record has in them what it begins with (`first`), or nothing.
 create or replace function ql.allows(rules jsonb, old jsonb, new jsonb) returns boolean language plpgsql immutable as $$
 declare
   done text := case when old is null then 'new' when new is null then 'delete' else 'change' end;
@@ -686,24 +717,20 @@ end $$;
 create or replace function ql.is_asked(key text, who ql.users) returns boolean language sql immutable as
 $$ select key = 'user:' || who.uid or key = 'role:' || who.role or (key = 'admin' and who.role = 'Admin') $$;
 
--- How somebody may act on a request that waits: for its step, as an Admin whom nobody had to ask, or not at all.
-create or replace function ql.acts(me ql.users, cid text, approval jsonb, maker text) returns text language plpgsql stable
-set search_path = ql, extensions, pg_temp as $$
-declare step jsonb := approval->'steps'->(approval->>'step')::int;
-begin
-  if maker = me.uid or step is null then return null; end if;
-  if exists (
-    select from jsonb_array_elements_text(step->'who') with ordinality asked(key, n)
-    join users other on other.company = me.company and not other.off and other.uid <> maker and ql.is_asked(key, other)
-    where not (step->>'mode' = 'all' and approval->'got' @> to_jsonb(n - 1))
-      and (other.uid = me.uid or exists (
-        -- He is away, and let this one decide. Their clocks may be a day apart.
-        select from records where company = me.company and c = 'co:' || cid || ':apprDeleg' and id = other.uid
-          and v->>'to' = me.uid and v->>'from' <= (current_date + 1)::text
-          and (coalesce(v->>'until', '') = '' or v->>'until' >= (current_date - 1)::text)))
-  ) then return 'step'; end if;
-  return case when me.role = 'Admin' then 'admin' end;
-end $$;
+-- The places among the open approvers of a step that somebody may take: his own, and those of people who are away.
+create or replace function ql.places(me ql.users, cid text, approval jsonb, maker text)
+returns jsonb language sql stable set search_path = ql, extensions, pg_temp as $$
+  select coalesce(jsonb_agg(distinct n - 1), '[]')
+  from (select approval->'steps'->(approval->>'step')::int as step) now_is,
+    jsonb_array_elements_text(step->'who') with ordinality asked(key, n)
+  join users other on other.company = me.company and not other.off and other.uid <> maker and ql.is_asked(key, other)
+  where maker <> me.uid and not (step->>'mode' = 'all' and approval->'got' @> to_jsonb(n - 1))
+    and (other.uid = me.uid or exists (
+      -- The clocks of both may be a day apart.
+      select from records where company = me.company and c = 'co:' || cid || ':apprDeleg' and id = other.uid
+        and v->>'to' = me.uid and v->>'from' <= (current_date + 1)::text
+        and (coalesce(v->>'until', '') = '' or v->>'until' >= (current_date - 1)::text)))
+$$;
 
 -- Who made what waits for approval. What a schedule made is nobody's: then whoever sent it doesn't approve it.
 create or replace function ql.maker_of(r ql.records) returns text language sql immutable as
@@ -717,7 +744,9 @@ declare
   state text := new->>'state';
   step int := (new->>'step')::int;
   was int := (old->>'step')::int;
-  how text;
+  -- What the program writes where no rule asks for an approval any more.
+  is_free boolean := new->'hist'->-1->>'act' is not distinct from 'Changed – needs no approval';
+  places jsonb;
   is_done boolean;
 begin
   if new is null or new = old then return null; end if;
@@ -726,29 +755,49 @@ begin
       return case when step <> 0 or new->'got' <> '[]' or coalesce(new->>'byId', '') not in ('', me.uid)
         then 'a request begins with its first step, and names who made it' end;
     end if;
-    if state = 'approved' and not (me.role = 'Admin' and (new->>'byId' <> me.uid
+    if state = 'approved' and not (me.role = 'Admin' and (coalesce(new->>'byId', '') not in ('', me.uid)
       or (new->>'at')::timestamptz < (select created from companies where id = me.company))) then
       return 'nobody has approved it here';
     end if;
     return null;
   end if;
   if old->>'state' in ('approved', 'withdrawn') then return 'it was decided already'; end if;
-  if state = 'withdrawn' or old->>'state' = 'rejected' or new->'hist'->-1->>'act' = 'Changed – needs no approval' then
+  -- Its maker withdraws it, sends it again, or corrects it so that no rule asks for an approval any more.
+  if state = 'withdrawn' or old->>'state' = 'rejected' or is_free then
     return case when maker <> me.uid and me.role <> 'Admin' then 'only the person who made it may do that'
-      when state = 'pending' and (step <> 0 or new->'got' <> '[]') then 'it begins again with the first step' end;
+      when state = 'pending' and (step <> 0 or new->'got' <> '[]') then 'it begins again with the first step'
+      when state = 'approved' and not is_free then 'it was rejected' end;
   end if;
-  how := ql.acts(me, cid, old, maker);
-  if how is null then
-    return case when maker = me.uid then 'nobody approves his own entry' else 'you are not an approver for this step' end;
-  end if;
-  is_done := how = 'admin' or old->'steps'->was->>'mode' <> 'all'
+  places := ql.places(me, cid, old, maker);
+  if maker = me.uid then return 'nobody approves his own entry'; end if;
+  if places = '[]' and me.role <> 'Admin' then return 'you are not an approver for this step'; end if;
+  -- An Admin whom nobody asked decides for all.
+  is_done := places = '[]' or old->'steps'->was->>'mode' <> 'all'
     or jsonb_array_length(old->'got') + 1 >= jsonb_array_length(old->'steps'->was->'who');
   return case
     when state = 'rejected' then null
-    when step = was and state = 'pending' and jsonb_array_length(new->'got') <= jsonb_array_length(old->'got') + 1 then null
+    when step = was and state = 'pending' and (new->'got') - -1 = old->'got' and places @> (new->'got'->-1) then null
     when step = was + 1 and is_done and new->'got' = '[]'
       and (state = 'approved') = (step >= jsonb_array_length(old->'steps')) then null
     else 'there are more approvers to ask' end;
+end $$;
+
+-- The same for a request of the queue. Only its maker corrects what it asks for, and then it is judged anew.
+create or replace function ql.request_fault(me ql.users, cid text, old jsonb, maker text, new jsonb)
+returns text language plpgsql stable set search_path = ql, extensions, pg_temp as $$
+declare marks text[] := array['approval', 'released'];
+begin
+  if old is not null and (new - marks is distinct from old - marks)
+    and ((maker <> me.uid and me.role <> 'Admin') or new->'approval' = old->'approval') then
+    return 'only the person who made it may change it';
+  end if;
+  -- Nobody asks for what he couldn't enter.
+  if me.role <> 'Admin' and new->'recs' is distinct from old->'recs' and exists (
+    select from jsonb_array_elements(new->'recs') one
+    where not ql.allows(coalesce(me.can->'writes'->'lists'->(one->>'arr'), '[]'), null, one->'rec')) then
+    return 'your role may not change this';
+  end if;
+  return ql.approval_fault(me, cid, old->'approval', maker, new->'approval');
 end $$;
 
 -- The same for a whole document: its mark keeps it out of the books.
@@ -766,16 +815,17 @@ begin
   return ql.approval_fault(me, cid, old->'approval', maker, new->'approval');
 end $$;
 
--- Why a user may not make a change, or nothing. `released` are the records that he approves with it, by their lists.
+-- Why a user may not make a change, or nothing. An empty text says that nobody knows yet: his program has lists that an
+-- Admin's doesn't. `released` are the records that he approves with it, by their lists.
 create or replace function ql.refusal(me ql.users, c text, id text, old jsonb, maker text, new jsonb, released jsonb)
 returns text language plpgsql stable set search_path = ql, extensions, pg_temp as $$
 declare
   cid text := split_part(c, ':', 2);
   list text := split_part(c, ':', 3);
   writes jsonb := me.can->'writes';
-  cos jsonb := me.can->'reads'->'cos';
+  cos jsonb := coalesce(me.can->'reads'->'cos', '["-"]');
   approval text := case list when 'docs' then ql.doc_fault(me, cid, old, maker, new)
-    when 'apprQueue' then ql.approval_fault(me, cid, old->'approval', maker, new->'approval') end;
+    when 'apprQueue' then ql.request_fault(me, cid, old, maker, new) end;
 begin
   if c !~ '^(meta:(cfg|companies|audit)|co:[^:]+:[A-Za-z0-9_]+)$' then return 'there is no such list'; end if;
   if approval is not null then return approval; end if;
@@ -783,6 +833,7 @@ begin
     return case when old is not null then 'the log of changes stays as it is' end;
   end if;
   if me.role = 'Admin' then return null; end if;
+  if writes is null then return ''; end if;
   if list <> '' and cos <> '[]' and not cos ? cid then return 'you may not open this company'; end if;
   if c = 'meta:cfg' then return 'only an Admin can do this'; end if;
   if c = 'meta:companies' then
@@ -792,7 +843,8 @@ begin
   end if;
   if list = 'apprDeleg' then return case when id <> me.uid then 'everybody hands on only his own approvals' end; end if;
   if list = 'settings' then
-    return case when id = 'apprRules' or not ql.names(writes->'settings', id) then 'your role may not change this setting' end;
+    return case when id = 'apprRules' or not ql.names(writes->'settings', id)
+      then 'your role may not change this setting' end;
   end if;
   -- What was paid otherwise meanwhile stays on account.
   if released->list->id = new or (list in ('payments', 'closeLog') and released ? list and new is not null) then
@@ -801,22 +853,26 @@ begin
   -- An approver decides over documents that he may not write.
   if list = 'docs' and old->'approval' is distinct from new->'approval' and old->'approval'->>'state' = 'pending'
     and ql.allows('[{"only": ["approval", "appr", "apprBy", "apprOk", "status"]}]', old, new) then return null; end if;
-  return case when not ql.allows(coalesce(writes->'lists'->list, '[]'), old, new) then 'your role may not change this' end;
+  if not writes->'lists' ? list then return ''; end if;
+  return case when not ql.allows(writes->'lists'->list, old, new) then 'your role may not change this' end;
 end $$;
 
 -- What the last approval of a request puts into the books, by list and id: its approver may write that, whatever else he
--- may. A closed month that is opened again has no records.
-create or replace function ql.released_by(me ql.users, cid text, old ql.records, new jsonb) returns jsonb language sql stable as $$
+-- may not. A closed month that is opened again has no records.
+create or replace function ql.released_by(me ql.users, cid text, old ql.records, new jsonb)
+returns jsonb language sql stable as $$
   select coalesce(jsonb_object_agg(list, recs), '{"closeLog": {}}') from (
     select rec->>'arr' as list, jsonb_object_agg(rec->'rec'->>'id', rec->'rec') as recs
     from jsonb_array_elements(old.v->'recs') rec group by 1
   ) lists
   where old.v->'approval'->>'state' = 'pending' and new->'approval'->>'state' = 'approved'
+    and ql.maker_of(old) <> me.uid
     and ql.approval_fault(me, cid, old.v->'approval', ql.maker_of(old), new->'approval') is null
 $$;
 
--- Takes changes of a computer: each made from a version that it had (`base`). Those with the same `step` belong together,
--- and are taken or refused together.
+-- Takes changes of a computer: each made from a version that it had (`base`). Those with the same `step` are
+-- taken or refused together. What is `later` was neither: it can be sent again once an Admin has signed in with
+-- the same version of the program.
 create or replace function public.ql_put(p_token text, p_rows jsonb)
 returns jsonb language plpgsql security definer set search_path = ql, extensions, pg_temp as $$
 declare
@@ -837,6 +893,7 @@ declare
   ok jsonb := '[]';
   conflict jsonb := '[]';
   denied jsonb := '[]';
+  later jsonb := '[]';
 begin
   perform ql.demand_open();
   if octet_length(p_rows::text) > 40000000 or jsonb_array_length(p_rows) > 2000 then
@@ -865,12 +922,14 @@ begin
       select * into known from records where company = me.company and c = sent->>'c' and id = sent->>'id';
       if new is not null and known.v is not null and jsonb_typeof(new) = 'object' then
         -- What this computer, or its user, never saw stays.
-        if (sent->>'part')::boolean then new := known.v || new;
-        elsif reads is not null then
+        if (sent->>'part')::boolean then
+          new := known.v || case when known.c like '%:payruns' then new - 'rows' else new end;
+        end if;
+        if reads is not null then
           hidden := ql.seen(reads, known.c, known.v);
-          if hidden is distinct from known.v then
+          if hidden <> known.v then
             new := new || (select coalesce(jsonb_object_agg(key, value), '{}') from jsonb_each(known.v)
-              where not coalesce(hidden, '{}') ? key);
+              where not hidden ? key);
           end if;
         end if;
       end if;
@@ -882,8 +941,13 @@ begin
       why := ql.refusal(me, sent->>'c', sent->>'id', known.v, ql.maker_of(known), new, released);
       if why is not null or coalesce(known.ver, 0) <> coalesce((sent->>'base')::int, 0) then
         is_refused := true;
+        if why = '' then
+          later := later || jsonb_build_object('c', sent->'c', 'id', sent->'id');
+          continue;
+        end if;
         hidden := coalesce(case when known.c is not null then ql.row_for(reads, known) end,
-          jsonb_build_object('c', sent->'c', 'id', sent->'id', 'v', null, 'del', true, 'ver', coalesce(known.ver, 0), 'by', ''));
+          jsonb_build_object('c', sent->'c', 'id', sent->'id', 'v', null, 'del', true,
+            'ver', coalesce(known.ver, 0), 'by', ''));
         if why is null then conflict := conflict || hidden;
         else denied := denied || (hidden || jsonb_build_object('why', why)); end if;
       end if;
@@ -906,7 +970,8 @@ begin
     end loop;
   end loop;
   update companies set seq = next, last = now() where id = me.company;
-  return jsonb_build_object('ok', ok, 'conflict', conflict, 'denied', denied, 'prev', prev, 'max', next);
+  return jsonb_build_object(
+    'ok', ok, 'conflict', conflict, 'denied', denied, 'later', later, 'prev', prev, 'max', next);
 end $$;
 
 -- Pages for customers and suppliers ----------------------------------------------------------------------------------
@@ -919,9 +984,7 @@ $$;
 create or replace function ql.demand_party(me ql.users, kind text) returns void language plpgsql as $$
 begin
   if kind is null or kind not in ('C', 'S') then raise exception 'There are customers and suppliers'; end if;
-  if not ql.may_share(me, kind) then
-    raise exception 'Your role may not share this account';
-  end if;
+  if not ql.may_share(me, kind) then raise exception 'Your role may not share this account'; end if;
 end $$;
 
 create or replace function public.ql_party_publish(
@@ -950,20 +1013,22 @@ end $$;
 -- What parties sent. A computer names what it has got (`p_done`); what nobody named within five minutes is given again.
 create or replace function public.ql_party_inbox(p_token text, p_done jsonb default '[]')
 returns jsonb language plpgsql security definer set search_path = ql, extensions, pg_temp as $$
-declare me users := ql.signed_in(p_token);
+declare
+  me users := ql.signed_in(p_token);
+  answer jsonb;
 begin
   delete from party_messages where company = me.company and given is not null and p_done @> to_jsonb(id);
-  return (
-    with taken as (
-      update party_messages set given = now() where id in (
-        select id from party_messages
-        where company = me.company and (given is null or given < now() - interval '5 minutes')
-          and ql.may_share(me, kind)
-        order by id limit 200 for update skip locked)
-      returning *
-    )
-    select coalesce(jsonb_agg(jsonb_build_object(
-      'id', id, 'kind', kind, 'party_id', pid, 'what', what, 'body', body, 'at', at) order by id), '[]') from taken);
+  with taken as (
+    update party_messages set given = now() where id in (
+      select id from party_messages
+      where company = me.company and (given is null or given < now() - interval '5 minutes') and ql.may_share(me, kind)
+      order by id limit 200 for update skip locked)
+    returning *
+  )
+  select coalesce(jsonb_agg(jsonb_build_object(
+    'id', id, 'kind', kind, 'party_id', pid, 'what', what, 'body', body, 'at', at) order by id), '[]')
+  into answer from taken;
+  return answer;
 end $$;
 
 create or replace function ql.party_link(p_t text) returns ql.party_links language plpgsql
@@ -1025,7 +1090,7 @@ begin
   if p_key_hash !~ '^[0-9a-f]{64}$' or length(p_prefix) <> 14 then raise exception 'This is no key'; end if;
   if p_scopes = '[]' or exists (
     select from jsonb_array_elements_text(p_scopes) scope
-    where scope !~ '^(read:(customers|suppliers|items|docs|payments|expenses|accounts)|write:(customers|suppliers|items|docs))$'
+    where scope !~ '^((read|write):(customers|suppliers|items|docs)|read:(payments|expenses|accounts))$'
   ) then raise exception 'Tick at least one permission'; end if;
   insert into api_keys (company, cid, name, scopes, hash, prefix)
   values (me.company, p_cid, trim(p_name), p_scopes, p_key_hash, p_prefix);
@@ -1052,7 +1117,8 @@ returns jsonb language plpgsql security definer set search_path = ql, extensions
 declare me users := ql.admin_in(p_token);
 begin
   return (
-    select coalesce(jsonb_agg(jsonb_build_object('id', id, 'at', at, 'prefix', prefix, 'scope', scope) order by id desc), '[]')
+    select coalesce(jsonb_agg(
+      jsonb_build_object('id', id, 'at', at, 'prefix', prefix, 'scope', scope) order by id desc), '[]')
     from (select * from api_log where company = me.company order by id desc limit least(p_limit, 1000)) last);
 end $$;
 
@@ -1081,12 +1147,14 @@ create or replace function ql.api_value(v jsonb) returns jsonb language sql immu
 $$ select v - array['portal', 'pw', 'intl', 'pdfs', 'photos', 'photo', 'versions', 'approval'] $$;
 
 -- The records of a list (`p_table`), as they are now, in the order in which they changed. `next` is the next `p_after`.
-create or replace function public.ql_api_v1_list(p_key text, p_table text, p_after bigint default 0, p_limit int default 100)
-returns jsonb language plpgsql security definer set search_path = ql, extensions, pg_temp as $$
+create or replace function public.ql_api_v1_list(
+  p_key text, p_table text, p_after bigint default 0, p_limit int default 100
+) returns jsonb language plpgsql security definer set search_path = ql, extensions, pg_temp as $$
 declare key api_keys := ql.api_key(p_key, 'read:' || p_table);
 begin
   return (
-    select jsonb_build_object('records', coalesce(jsonb_agg(ql.api_value(v) order by seq), '[]'), 'next', coalesce(max(seq), p_after))
+    select jsonb_build_object(
+      'records', coalesce(jsonb_agg(ql.api_value(v) order by seq), '[]'), 'next', coalesce(max(seq), p_after))
     from (
       select v, seq from records
       where company = key.company and c = 'co:' || key.cid || ':' || p_table and seq > p_after
@@ -1110,15 +1178,15 @@ begin
   perform ql.demand_text(given->>'id', 1, 80, 'The id of a record');
   update companies set seq = seq + 1, last = now() where id = key.company returning seq into next;
   select * into known from records where company = key.company and c = list and id = given->>'id';
-  -- What people wrote, or agreed to, another program doesn't change.
-  if p_table = 'docs' and known.v is not null and known.v->>'src' is distinct from 'api' then
-    raise exception 'This document was not made by the API';
+  if p_table = 'docs' and known.uid <> '' then
+    raise exception 'Somebody has written this document, or changed it since';
   end if;
   if p_table = 'docs' then given := given || '{"src": "api"}'; end if;
   insert into records (company, c, id, v, ver, seq, ord, author, uid)
   values (key.company, list, given->>'id', given, 1, next, next, 'API · ' || key.name, '')
   on conflict (company, c, id) do update
-  set v = coalesce(records.v, '{}') || excluded.v, ver = records.ver + 1, seq = excluded.seq, author = excluded.author, uid = '';
+  set v = coalesce(records.v, '{}') || excluded.v, ver = records.ver + 1, seq = excluded.seq,
+    author = excluded.author, uid = '';
   return jsonb_build_object('id', given->'id');
 end $$;
 
@@ -1139,8 +1207,8 @@ returns jsonb language plpgsql security definer set search_path = ql, extensions
 declare key api_keys := ql.api_key(p_key, 'read:' || p_table);
 begin
   return (
-    select jsonb_build_object('events', coalesce(jsonb_agg(jsonb_build_object('event', event, 'record', record) order by seq), '[]'),
-      'next', coalesce(max(seq), p_after))
+    select jsonb_build_object('next', coalesce(max(seq), p_after),
+      'events', coalesce(jsonb_agg(jsonb_build_object('event', event, 'record', record) order by seq), '[]'))
     from ql.events(key.company, key.cid, array[p_table], p_after));
 end $$;
 
@@ -1160,9 +1228,11 @@ begin
     select from jsonb_array_elements_text(p_events) event
     where event !~ '^(customers|suppliers|items|docs|payments|expenses|accounts)\.(created|updated|deleted)$'
   ) then raise exception 'Tick at least one event'; end if;
-  if (select count(*) from hooks where company = me.company) >= 20 then raise exception 'There are 20 webhooks already'; end if;
+  if (select count(*) from hooks where company = me.company) >= 20 then
+    raise exception 'There are 20 webhooks already';
+  end if;
   insert into hooks (company, id, cid, url, events, secret, active, sent)
-  values (me.company, p_id, p_cid, p_url, p_events, p_secret, p_active, (select seq from companies where id = me.company))
+  select me.company, p_id, p_cid, p_url, p_events, p_secret, p_active, seq from companies where id = me.company
   on conflict (company, id) do update
   set url = excluded.url, events = excluded.events, secret = excluded.secret, active = excluded.active;
 end $$;
@@ -1192,17 +1262,19 @@ declare
   body jsonb;
   last bigint;
 begin
-  for hook in select h.* from hooks h join companies on companies.id = h.company and not suspended where active for update of h
+  for hook in
+    select h.* from hooks h join companies on companies.id = h.company and not suspended where active for update of h
   loop
     if hook.request is not null then
       select status_code into status from net._http_response where id = hook.request;
       continue when not found and hook.tried > now() - interval '5 minutes';
       if status between 200 and 299 then hook.sent := hook.upto; else hook.fails := hook.fails + 1; end if;
-      update hooks set sent = hook.sent, fails = hook.fails, last_status = status, request = null
+      update hooks set sent = hook.sent, fails = hook.fails, last_status = coalesce(status, 0), request = null
       where company = hook.company and id = hook.id;
       continue when status not between 200 and 299 is not false;
     end if;
-    continue when hook.last_status not between 200 and 299 and hook.tried > now() - least(hook.fails, 60) * interval '1 minute';
+    continue when hook.last_status not between 200 and 299
+      and hook.tried > now() - least(hook.fails, 60) * interval '1 minute';
     select jsonb_build_object('events', jsonb_agg(jsonb_build_object('event', event, 'record', record) order by seq)
         filter (where hook.events ? event)), max(seq) into body, last
     from ql.events(hook.company, hook.cid, array(
@@ -1250,8 +1322,9 @@ end $$;
 
 -- The provider's console ---------------------------------------------------------------------------------------------
 
-create or replace function ql.operator_in(p_token text, p_what text, p_company text default '', p_detail jsonb default '{}')
-returns text language plpgsql set search_path = ql, extensions, pg_temp as $$
+create or replace function ql.operator_in(
+  p_token text, p_what text, p_company text default '', p_detail jsonb default '{}'
+) returns text language plpgsql set search_path = ql, extensions, pg_temp as $$
 declare who operators;
 begin
   select o.* into who from operators o join operator_sessions s on s.name = o.name
@@ -1355,8 +1428,9 @@ returns jsonb language plpgsql security definer set search_path = ql, extensions
 begin
   perform ql.operator_in(p_token, '');
   return (
-    select coalesce(jsonb_agg(jsonb_build_object('at', at, 'who', who, 'what', what, 'company', company, 'detail', detail)
-      order by id desc), '[]') from (select * from operator_log order by id desc limit least(p_limit, 1000)) last);
+    select coalesce(jsonb_agg(jsonb_build_object(
+      'at', at, 'who', who, 'what', what, 'company', company, 'detail', detail) order by id desc), '[]')
+    from (select * from operator_log order by id desc limit least(p_limit, 1000)) last);
 end $$;
 
 create or replace function ql.no_secrets(v jsonb) returns jsonb language sql immutable as $$
@@ -1379,9 +1453,11 @@ begin
   returning * into allowed;
   if not found then raise exception 'The company Admin has not allowed support access'; end if;
   return jsonb_build_object('until', allowed.expires, 'rows', (
-    select coalesce(jsonb_agg(jsonb_build_object('c', c, 'id', id, 'seq', seq, 'v', ql.no_secrets(v)) order by seq), '[]')
+    select coalesce(jsonb_agg(
+      jsonb_build_object('c', c, 'id', id, 'seq', seq, 'v', ql.no_secrets(v)) order by seq), '[]')
     from (
-      select * from records where company = p_company and seq > p_after and v is not null order by seq limit 1000) page));
+      select * from records where company = p_company and seq > p_after and v is not null
+      order by seq limit 1000) page));
 end $$;
 
 -- The project --------------------------------------------------------------------------------------------------------
@@ -1412,7 +1488,6 @@ begin
   for name in select oid::regprocedure from pg_proc where pronamespace = 'ql'::regnamespace loop
     execute format('revoke all on function %s from public, anon, authenticated', name);
   end loop;
-  -- Others of this project may have functions of such names, too: ours work in this schema.
   for name in
     select oid::regprocedure from pg_proc
     where pronamespace = 'public'::regnamespace and proconfig @> array['search_path=ql, extensions, pg_temp']

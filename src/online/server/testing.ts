@@ -8,7 +8,7 @@ export interface Answer {
   body: string
 }
 
-const SETUP = readFileSync(new URL('./supabase-setup.sql', import.meta.url), 'utf8')
+const SETUP = readFileSync('src/online/server/supabase-setup.sql', 'utf8')
 
 /** What a hosted project has before anybody sets it up. */
 const PROJECT = 'create role anon nologin; create role authenticated nologin;'
@@ -70,5 +70,13 @@ export async function startServer() {
     }
   }
 
-  return { db, setUp, rpc, stop: () => db.close() }
+  /** What a function answers, or its refusal as an error. */
+  async function call(fn: string, args?: Readonly<Record<string, unknown>>) {
+    const { status, body } = await rpc(fn, args)
+    const answer = body ? JSON.parse(body) : null
+    if (status >= 300 || answer?.error) throw new Error(answer?.error ?? answer?.message)
+    return answer
+  }
+
+  return { db, setUp, rpc, call, stop: () => db.close() }
 }

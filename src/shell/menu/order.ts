@@ -101,7 +101,7 @@ export const MENU_BAR: { title: string; groups: string[][] }[] = [
   {
     title: 'Tools',
     groups: [
-      ['search', 'batch', 'addresses'],
+      ['search', 'camera', 'batch', 'addresses'],
       ['sales', 'purch', 'stock', 'mfg', 'petty', 'books', 'payroll'],
     ],
   },

@@ -187,8 +187,9 @@ export function storedForm<Row extends object>(
   const idOf = (name: string) => `${key}-${name}`
   const set = action(`${key}Set`, {}, (name: string, given: string | boolean) => {
     const row = { ...stored() }
-    fill(fields, row, name, given)
-    const filled = fields.filter(({ key }) => key === name)
+    const all = eachOf(fields)
+    fill(all, row, name, given)
+    const filled = all.filter(({ key }) => key === name)
     demandFilled(filled, row, idOf)
     const [doubt] = filled.flatMap(({ doubt }) => doubt?.(row) ?? [])
     if (doubt) tellDoubt(doubt)

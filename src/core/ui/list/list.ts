@@ -8,6 +8,7 @@ import { JV_VER } from '../../store'
 import { type Html, html } from '../../values/html'
 import { action, byKeys, doClick, mayClick, onClick, onEnd, onInput, onOpen, ROW, VALUE } from '../actions'
 import { attempt } from '../attempt'
+import { drawCamera } from '../camera'
 import { type IconName, icon } from '../icons'
 import { CO, wordsOf } from '../state'
 import { addedIn, type Column, isFigure, seenColumns, textIn } from './columns'
@@ -165,7 +166,8 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
     const hint = wordsOf(made.hint ?? 'Search in this list')
     const search = html`
       <input class="search" type="search" id="${key}-seek" value="${stateOf(key).sought}" placeholder="${hint}"
-        aria-label="${hint}" ${onInput(listSeek, key, VALUE)}>`
+        aria-label="${hint}" ${onInput(listSeek, key, VALUE)}>
+      ${/barcode/i.test(hint) && drawCamera(`${key}-seek`)}`
     const look = html`class="btn ${isNarrow() && 'icon'}"`
     const called = (name: string, picture: IconName) =>
       isNarrow() ? html`${icon(picture)}<span class="said">${name}</span>` : name
