@@ -101,11 +101,14 @@ const isNew = (row: ServerRow) => {
   return row.ver > ver || (row.ver === ver && part && !row.part)
 }
 
+/** What was withheld comes in the version that this computer has, and belongs to what its users changed meanwhile. */
+const isRest = ({ c, id, ver }: ServerRow) => ver === syncedAs(c, id).ver
+
 /** Takes in what the server has. Changes that were made here stay, unless others changed the same: then theirs counts. */
 function receive(rows: readonly ServerRow[], outcome: Outcome) {
   const news = rows.filter(isNew)
   for (const row of news) {
-    if (!isContested(row)) continue
+    if (isRest(row) || !isContested(row)) continue
     const mine = giveUp(row)
     if (!mine.length) continue
     addConflict(row.by, mine)
@@ -120,12 +123,12 @@ function receive(rows: readonly ServerRow[], outcome: Outcome) {
     if (isSame(mine, theirs)) return [c, now] as const
     if (change && isOwn(row, change))
       return [c, { ...now, change: { ...change, was: theirs, sent: undefined } }] as const
-    if (!change || !holdsValues(c)) {
+    if (!change || !(holdsValues(c) || isRest(row))) {
       values.push({ c, id, v: theirs })
       return [c, now] as const
     }
     const { value, clash } = mergedSetting(id, change.was, mine, theirs)
-    if (clash && placeOf(c).company !== undefined) {
+    if (clash && holdsValues(c) && placeOf(c).company !== undefined) {
       addConflict(row.by, [{ c, id, mine }])
       outcome.conflicts++
     }

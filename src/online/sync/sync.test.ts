@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { byItself, signInAs } from '../../core/access/access'
+import { rolePreset } from '../../core/access/roles'
+import type { User } from '../../core/access/users'
 import { newCompany } from '../../core/company'
 import { binRecord } from '../../core/kinds/recordbin'
 import { choose, put, remove, whole } from '../../core/records/records'
@@ -10,13 +12,14 @@ import type { Party } from '../../core/trade/parties'
 import { today } from '../../core/values/dates'
 import { binDocument } from '../../documents/changes/binning'
 import { makeDocument } from '../../documents/making'
-import { CS, cloudRPC } from '../link/link'
+import { CS, cloudRPC, cloudSignin } from '../link/link'
+import { rightsOf } from '../rights/rights'
 import { startServer } from '../server/testing'
 import { useMine } from './conflicts'
 import { open } from './office.testing'
 import { cloudSync } from './run'
 import { syncState, waitingChanges, watchChanges } from './state'
-import { ADMIN, another, at, connectTo, foundBy, type Network, restart, synced } from './testing'
+import { ADMIN, another, at, connectTo, type Device, foundBy, type Network, restart, synced } from './testing'
 
 let server: Awaited<ReturnType<typeof startServer>>
 let network: Network
@@ -182,4 +185,31 @@ test('what the program makes on two computers is there once, and nobody has to d
   for (const device of [one, other, one]) await synced(device)
   await at(one, () => expect(names()).toEqual(['made at true']))
   await at(other, () => expect([names(), syncState().conflicts]).toEqual([['made at true'], []]))
+})
+
+test('what was withheld comes with whoever may read it, and nobody wipes it on the server', async () => {
+  const employee = { id: 'e1', name: 'Omar', payType: 'monthly', basic: 3000, phone: '1' }
+  const { one, other } = await firm(newCompany({ employees: [employee] as never }))
+  const keeper: User = { id: 'u2', name: 'Tariq', role: 'Timekeeper', pw: '', ...rolePreset('Timekeeper') }
+  const signedIn = await at(one, async () => {
+    const link = CLOUD() ?? {}
+    const p_user = { uid: keeper.id, name: keeper.name, role: keeper.role, can: rightsOf(keeper) }
+    await cloudRPC(link, 'ql_user_save', { p_token: CS.token, p_user, p_pw: 'correct horse' })
+    return cloudSignin(link, keeper.name, 'correct horse')
+  })
+  const admin = { token: other.token, view: other.view }
+  const shared: Device = { ...another(other), ...signedIn }
+  await synced(shared)
+  await at(shared, () => {
+    expect(open().employees).toMatchObject([{ name: 'Omar' }])
+    expect(open().employees[0]).not.toHaveProperty('basic')
+  })
+  // An Admin goes on there, before he has all of it.
+  Object.assign(shared, admin)
+  await at(shared, () => put(open(), 'employees', { ...open().employees[0], name: 'Omar Ali' } as never))
+  await synced(shared)
+  await synced(one)
+  for (const device of [shared, one])
+    await at(device, () => expect(open().employees).toMatchObject([{ ...employee, name: 'Omar Ali' }]))
+  await at(shared, () => expect(syncState().conflicts).toEqual([]))
 })
