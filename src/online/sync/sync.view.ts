@@ -14,6 +14,7 @@ import { CO } from '../../core/ui/state'
 import { ftime } from '../../core/values/dates'
 import { html } from '../../core/values/html'
 import { renewDrafts, renewRows } from '../../payroll/pay/runs'
+import { takeNewer } from '../../shell/boot.view'
 import { SET_CARDS } from '../../shell/settings.view'
 import { CS, connect, keepSession, keptSession, linkIn, setCloud } from '../link/link'
 import { conflictLabel, conflictTexts, keepTheirs, openConflicts, useMine } from './conflicts'
@@ -38,9 +39,16 @@ function syncSoon(wait = WAIT) {
 
 const timesheets = () => Object.values(ST.cos).map(company => company.timesheets)
 
+/** Several computers may also have one data file. Whoever comes second goes on with what the first one received. */
+async function isNewest(): Promise<boolean> {
+  await takeNewer()
+  return !(await globalThis.desktop?.newer())
+}
+
 async function sync() {
   // What changes while a run is under way has a run of its own.
   if (CS.busy) return syncSoon()
+  if (!(await isNewest())) return
   const before = JV_VER
   const days = timesheets()
   if (!(await cloudSync())) return
@@ -49,8 +57,8 @@ async function sync() {
   if (JV_VER !== before) renewForms()
 }
 
-/** Who keeps the days needn't know what they pay: drafts follow them where somebody does. */
-const knowsPay = () => !isOn() || can('payroll', 'view')
+/** Who keeps the days needn't know what they pay: drafts follow them where somebody does who may write them. */
+const knowsPay = () => !isOn() || can('payroll', 'edit')
 const renewSalaries = making(() => can('payroll', 'edit') && Object.values(ST.cos).forEach(renewDrafts))
 
 /** Two computers would make the same invoice: each looks first whether another one has. */
