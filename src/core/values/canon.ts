@@ -9,7 +9,8 @@ export function canon(value: unknown): string {
     .join()}}`
 }
 
-export const isSame = (one: unknown, other: unknown) => one === other || canon(one) === canon(other)
+export const isSame = (one: unknown = null, other: unknown = null) =>
+  one === other || (one !== null && other !== null && canon(one) === canon(other))
 
 /** A hash of 53 bits, and the length: it tells two texts apart, not who wrote them. */
 export function h53(text: string): string {

@@ -4,9 +4,9 @@ import { TABLES } from '../../core/kinds/collections'
 import { differences } from '../../core/records/lists'
 import { byId, changeGuards, placed } from '../../core/records/records'
 import { isQuiet } from '../../core/saving/cycle'
-import { CLOUD } from '../../core/serverlink'
+import type { ServerLink } from '../../core/serverlink'
 import type { Settings } from '../../core/settings/settings'
-import { changeListeners, META_LOCAL, ST, type StoreMeta } from '../../core/store'
+import { changeListeners, META_LOCAL, ST, type StoreMeta, type SyncState } from '../../core/store'
 import { gid } from '../../core/values/values'
 
 // The server knows the store as records in collections: "co:" with a company and one of its lists. Of the settings of a
@@ -73,19 +73,22 @@ export function placeOf(c: string): { company?: string; name: string } {
   return kind === 'co' ? { company: place, name } : { name: place }
 }
 
+export const keyOf = ({ c, id }: { c: string; id: string }) => `${c} ${id}`
+
 /** Whether each record is a value of its own, such as a setting. */
 export const holdsValues = (c: string) => c === SHARED || placeOf(c).name === 'settings'
 
-/** The state of the connection that there is now. Another one begins anew. */
-export function syncState() {
-  const { url, cid } = CLOUD() ?? {}
-  if (!ST.sync || ST.sync.url !== url || ST.sync.cid !== cid)
-    ST.sync = { url, cid, after: 0, view: '', lists: {}, conflicts: [] }
-  return ST.sync
+const BLANK: SyncState = { after: 0, view: '', lists: {}, conflicts: [] }
+
+export const syncState = () => ST.sync ?? BLANK
+
+export function keepState(parts: Partial<SyncState>) {
+  ST.sync = { ...syncState(), ...parts }
 }
 
-export function keepState(parts: Partial<ReturnType<typeof syncState>>) {
-  ST.sync = { ...syncState(), ...parts }
+/** Begins anew where what is known belongs to another server, or to another company there. */
+export function meet({ url, cid }: ServerLink) {
+  if (ST.sync?.url !== url || ST.sync?.cid !== cid) ST.sync = { ...BLANK, url, cid }
 }
 
 export const syncedIn = (c: string) => (ST.sync?.lists[c] ?? []) as readonly Synced[]
@@ -110,6 +113,9 @@ export function valueHere(c: string, id: string): unknown {
   if (name === 'settings') return found?.settings[id as keyof Settings]
   return byId((found as unknown as Record<string, Row[]> | undefined)?.[name] ?? [], id)
 }
+
+/** Calls a function of the company server for the signed-in user. */
+export type Call = <Answer>(fn: string, args: object) => Promise<Answer>
 
 export interface Waiting {
   c: string

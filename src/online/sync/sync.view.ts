@@ -16,7 +16,7 @@ import { html } from '../../core/values/html'
 import { renewDrafts, renewRows } from '../../payroll/pay/runs'
 import { takeNewer } from '../../shell/boot.view'
 import { SET_CARDS } from '../../shell/settings.view'
-import { CS, connect, keepSession, keptSession, linkIn, setCloud } from '../link/link'
+import { CS, connect, keepSession, keptSession, linkIn, setCloud, setTok } from '../link/link'
 import { conflictLabel, conflictTexts, keepTheirs, openConflicts, useMine } from './conflicts'
 import { type Duplicate, dupNumbers, renumber } from './duplicates'
 import { cloudSync, tellSynced } from './run'
@@ -180,7 +180,12 @@ export function install() {
     if (keptSession() !== user.id) keepSession(user.id)
     void useBrought()
   })
-  userSignedOut.push(() => keepSession())
+  userSignedOut.push(() => {
+    keepSession()
+    // Nobody goes on in the name of whoever was there before.
+    setTok(null)
+    CS.pw = null
+  })
   savedSteps.push(({ quiet }) => (quiet ? tellSynced() : syncSoon()))
   JOBS.push({ key: 'companyServer', every: EVERY, run: () => void (document.hidden || !isOn() || sync()) })
   for (const event of ['focus', 'online']) addEventListener(event, () => syncSoon(0))
