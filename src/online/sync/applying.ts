@@ -7,7 +7,7 @@ import { quietly } from '../../core/saving/cycle'
 import type { Settings } from '../../core/settings/settings'
 import { chooseMeta, META_LOCAL, ST } from '../../core/store'
 import { freeze, groupBy } from '../../core/values/values'
-import { COMPANIES, holdsValues, placeOf, syncedIn } from './state'
+import { COMPANIES, holdsValues, placeOf, type Synced, syncedIn } from './state'
 
 /** A record as it is to be here; without a value, there is to be none. */
 export interface NewValue {
@@ -103,8 +103,24 @@ function applyUnknown(company: Company, name: string, rows: readonly NewValue[])
   change(company, { [name]: list.filter(({ id }) => !gone.has(id)) })
 }
 
+/** How far both lists may be apart without a search through all of what is known. */
+const NEAR = 30
+
+/** Where the server has each record of a list. What is known of them has nearly the same order. */
+function ordersOf(list: readonly Row[], known: readonly Synced[]): number[] {
+  let next = 0
+  return list.map(({ id }) => {
+    for (let at = next; at < next + NEAR && at < known.length; at++) {
+      if (known[at]?.id !== id) continue
+      next = at + 1
+      return known[at]?.ord ?? Number.POSITIVE_INFINITY
+    }
+    return byId(known, id)?.ord ?? Number.POSITIVE_INFINITY
+  })
+}
+
 /** Lists that stand in the order of what was known of them. */
-const ordered = new WeakMap<readonly Row[], readonly Row[]>()
+const ordered = new WeakMap<readonly Row[], readonly Synced[]>()
 
 /**
  * Gives all lists the order that they have on the server: books follow from it, and are to be the same on every computer.
@@ -117,14 +133,14 @@ export function inServerOrder() {
     const list = (company as unknown as Shelf | undefined)?.[name]
     const known = syncedIn(c)
     if (!company || !Array.isArray(list) || ordered.get(list) === known) continue
-    const places = new Map(list.map(row => [row, byId(known, row.id)?.ord ?? Number.POSITIVE_INFINITY]))
-    const placeOfRow = (row: Row) => places.get(row) as number
-    const isBehind = (row: Row, at: number) => at > 0 && placeOfRow(list[at - 1]) > placeOfRow(row)
-    const isOrdered = !list.some(isBehind)
-    const now = isOrdered
-      ? list
-      : list.toSorted((a, b) => Number(placeOfRow(a) > placeOfRow(b)) - Number(placeOfRow(a) < placeOfRow(b)))
-    if (!isOrdered) quietly(() => change(company, { [name]: now }))
+    const orders = ordersOf(list, known)
+    ordered.set(list, known)
+    if (!orders.some((order, at) => order < (orders[at - 1] ?? 0))) continue
+    const places = list.map((row, at) => ({ row, order: orders[at] as number }))
+    // Unsent records all have the same place.
+    places.sort((a, b) => (a.order === b.order ? 0 : a.order - b.order))
+    const now = places.map(({ row }) => row)
+    quietly(() => change(company, { [name]: now }))
     ordered.set(now, known)
   }
 }
