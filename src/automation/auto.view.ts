@@ -47,7 +47,7 @@ const repeating = list<RecurringRule>({
 })
 
 export function install() {
-  storeLoaded.push(making(() => tellMade(runRecurring())))
+  storeLoaded.push(making('auto', () => tellMade(runRecurring())))
   NAV.push({
     k: 'auto',
     n: 'Templates & Auto',

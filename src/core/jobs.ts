@@ -30,16 +30,16 @@ export async function runJobs() {
   setTimeout(runJobs, 1000)
 }
 
-/** Ask whether the program may make records by itself now: others may just have made the same. */
-export const mayMake: (() => boolean)[] = []
+/** Ask whether the program may make records of a module by itself now: others may just have made the same. */
+export const mayMake: ((module: string) => boolean)[] = []
 
 /** What had to wait. */
 const late = new Set<() => unknown>()
 
 /** Work that makes records which nobody asked for: invoices that are due, for one. Answers how it starts. */
-export const making = (work: () => unknown) => {
+export const making = (module: string, work: () => unknown) => {
   const start = () => {
-    if (!mayMake.every(may => may())) return void late.add(start)
+    if (!mayMake.every(may => may(module))) return void late.add(start)
     late.delete(start)
     return byItself(work)
   }

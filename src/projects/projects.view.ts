@@ -127,7 +127,7 @@ const TABS: ListTab[] = [
 const HOUR = 3600
 
 /** The open company's retainers are invoiced without anybody thinking of it. */
-const billOpen = making(() => F('proj') && can('sales', 'edit') && retainerRun(CO()))
+const billOpen = making('sales', () => F('proj') && can('sales', 'edit') && retainerRun(CO()))
 
 export function install() {
   STAND_INS.proj = ['sales', 'books']

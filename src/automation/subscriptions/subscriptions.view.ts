@@ -200,7 +200,7 @@ const SUB_TABS = [
 ]
 
 /** The open company's customers are invoiced without anybody thinking of it. */
-const billOpen = making(() => F('subs') && can('sales', 'edit') && billNow(CO(), 'made automatically'))
+const billOpen = making('sales', () => F('subs') && can('sales', 'edit') && billNow(CO(), 'made automatically'))
 
 /** Four hours, in seconds. */
 const OFTEN = 14_400

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { cloudRPC, linkIn } from './link'
+import { cloudRPC, keepSession, keptSession, linkIn } from './link'
 
 afterEach(() => vi.unstubAllGlobals())
 
@@ -54,3 +54,21 @@ test.each([
 ])('the address %s brings a connection only where it leads to a safe one', (hash, link) =>
   expect(linkIn(hash)).toEqual(link),
 )
+
+test('who signed in less than twelve hours ago is still there when his window is loaded again', () => {
+  const kept = new Map<string, string>()
+  vi.stubGlobal('sessionStorage', {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, text: string) => kept.set(key, text),
+    removeItem: (key: string) => kept.delete(key),
+  })
+  vi.useFakeTimers()
+  keepSession('u1')
+  vi.advanceTimersByTime(11 * 3_600_000)
+  expect(keptSession()).toBe('u1')
+  vi.advanceTimersByTime(2 * 3_600_000)
+  expect(keptSession()).toBeUndefined()
+  vi.useRealTimers()
+  keepSession()
+  expect([...kept]).toEqual([])
+})

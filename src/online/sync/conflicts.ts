@@ -60,7 +60,7 @@ const plain = (value: unknown) => (value === undefined ? 'deleted' : canon(value
 const drop = (id: string) => keepState({ conflicts: syncState().conflicts.filter(other => other.id !== id) })
 
 function found(id: string): SyncConflict {
-  const conflict = syncState().conflicts.find(other => other.id === id)
+  const conflict = openConflicts().find(other => other.id === id)
   if (!conflict) throw new Refusal('This is settled already')
   return conflict
 }

@@ -1,5 +1,5 @@
 import { can, mayAll, signedOut } from '../../core/access/access'
-import { goOnAs, userSignedIn, userSignedOut } from '../../core/access/signin'
+import { firstCompany, goOnAs, userSignedIn, userSignedOut } from '../../core/access/signin'
 import { isSample } from '../../core/companies'
 import { JOBS, makeLate, making, mayMake } from '../../core/jobs'
 import { byId } from '../../core/records/records'
@@ -10,7 +10,7 @@ import { JV_VER, ST } from '../../core/store'
 import { action, onClick } from '../../core/ui/actions'
 import { askConfirm, openModal, toast } from '../../core/ui/dialogs'
 import { renewForms } from '../../core/ui/forms/standing'
-import { CO } from '../../core/ui/state'
+import { CO, openCompany } from '../../core/ui/state'
 import { ftime } from '../../core/values/dates'
 import { html } from '../../core/values/html'
 import { renewDrafts, renewRows } from '../../payroll/pay/runs'
@@ -51,7 +51,11 @@ async function sync() {
   if (!(await isNewest())) return
   const before = JV_VER
   const days = timesheets()
-  if (!(await cloudSync())) return
+  const { current } = ST.meta
+  const isDone = await cloudSync()
+  // Somebody has deleted the company that was open. What is on the screen belongs to none of the others.
+  if (ST.meta.current !== current) openCompany(firstCompany())
+  if (!isDone) return
   if (timesheets().some((sheets, at) => sheets !== days[at])) renewSalaries()
   makeLate()
   if (JV_VER !== before) renewForms()
@@ -59,12 +63,13 @@ async function sync() {
 
 /** Who keeps the days needn't know what they pay: drafts follow them where somebody does who may write them. */
 const knowsPay = () => !isOn() || can('payroll', 'edit')
-const renewSalaries = making(() => can('payroll', 'edit') && Object.values(ST.cos).forEach(renewDrafts))
+const renewSalaries = making('payroll', () => Object.values(ST.cos).forEach(renewDrafts))
 
-/** Two computers would make the same invoice: each looks first whether another one has. */
-function isUpToDate(): boolean {
+/** Two computers would make the same invoice: each looks first whether another one has, and whether its user may. */
+function mayMakeNow(module: string): boolean {
+  if (!isOn()) return true
   const since = Date.now() - Date.parse(CLOUD()?.lastSync ?? '')
-  return CS.token !== null && !signedOut() && can('auto', 'edit') && since < 60_000
+  return CS.token !== null && since < 60_000 && !signedOut() && can(module, 'edit')
 }
 
 // Conflicts and numbers used twice ------------------------------------------------------------------------------------
@@ -166,7 +171,7 @@ async function useBrought() {
 export function install() {
   readAddress()
   watchChanges()
-  mayMake.push(() => !isOn() || isUpToDate())
+  mayMake.push(mayMakeNow)
   renewRows.wrap(
     inner =>
       (...args) =>
@@ -176,7 +181,7 @@ export function install() {
   storeLoaded.unshift(() => goOnAs(keptSession() ?? ''))
   storeLoaded.push(() => void useBrought())
   userSignedIn.push(user => {
-    renewSalaries()
+    if (isOn()) renewSalaries()
     if (keptSession() !== user.id) keepSession(user.id)
     void useBrought()
   })
