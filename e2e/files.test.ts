@@ -1,4 +1,6 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { Client } from '@modelcontextprotocol/sdk/client/index.js'
+import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
 import { expect, test } from 'vitest'
 import type { DesktopBridge } from '../src/core/host'
 import { asked, newHome, start, TAKE_OFFERED } from './desktop'
@@ -119,12 +121,37 @@ test('only the user allows the program to call a host', async () => {
   await expect(allow('asp.example')).rejects.toThrow('Use an https:// address')
 })
 
-test('AI assistants read a summary as long as the user wants it', async () => {
-  const summary = (text: string | null) => page.evaluate(text => desktop.aiSummary(text), text)
-  const { exe, mcp, snap, on } = await page.evaluate(() => desktop.aiConnection())
-  expect([existsSync(exe), existsSync(mcp), snap, on]).toEqual([true, true, `${settings}/ai-snapshot.json`, false])
-  expect(await summary('{"company":"عامل"}')).toBe(true)
-  expect(readFileSync(snap, 'utf8')).toBe('{"company":"عامل"}')
-  expect((await page.evaluate(() => desktop.aiConnection())).on).toBe(true)
-  expect([await summary(null), await summary(null), existsSync(snap)]).toEqual([true, true, false])
+test('AI assistants read a summary of the company as long as the user wants it', async () => {
+  const { snap, on } = await page.evaluate(() => desktop.aiConnection())
+  expect([snap, on]).toEqual([`${settings}/ai-snapshot.json`, false])
+  await openScreen(page, 'Settings')
+  await page.getByRole('tab', { name: 'Backup & data' }).click()
+  await page.locator('#ai-on').check()
+  await page.getByText('AI connection on – summary file written').waitFor()
+  await page.getByRole('button', { name: 'How to connect' }).click()
+  // The user copies it into the settings of the assistant's program, which starts what stands there.
+  const config = JSON.parse(await page.locator('#ai-config').inputValue())
+  const assistant = new Client({ name: 'assistant', version: '1' })
+  await assistant.connect(new StdioClientTransport(config.mcpServers['quarlo-erp']))
+  const ask = async (name: string) => {
+    const { content } = await assistant.callTool({ name, arguments: {} })
+    return (content as [{ text: string }])[0].text
+  }
+  const company = await page.locator('#wsSel option:checked').textContent()
+  expect(JSON.parse(await ask('company_summary'))).toMatchObject({ company, currency: 'AED' })
+  expect(JSON.parse(await ask('overdue_invoices'))).not.toEqual([])
+  await page.getByRole('button', { name: 'Close' }).last().click()
+  // A moment after each save, it hears what is new.
+  await page.getByRole('tab', { name: 'Company', exact: true }).click()
+  await page.getByLabel('Company name').fill('Noor Trading')
+  await page.getByLabel('Company name').blur()
+  await expect.poll(async () => JSON.parse(await ask('company_summary')).company).toBe('Noor Trading')
+  await page.getByRole('tab', { name: 'Backup & data' }).click()
+  await page.locator('#ai-on').uncheck()
+  await page.getByText('AI connection off – summary file deleted').waitFor()
+  expect([existsSync(snap), await ask('company_summary')]).toEqual([
+    false,
+    expect.stringMatching('ENOENT|no AI summary'),
+  ])
+  await assistant.close()
 })

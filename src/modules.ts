@@ -2,6 +2,7 @@ import * as approvals from './approvals/approvals.view'
 import * as heldDocs from './approvals/documents.view'
 import * as holding from './approvals/holding'
 import * as apprRules from './approvals/rules.view'
+import * as aiConnection from './assistant/connection.view'
 import * as auto from './automation/auto.view'
 import * as batches from './automation/batches.view'
 import * as patterns from './automation/patterns.view'
@@ -87,6 +88,7 @@ import * as loanBooks from './finance/loans/loans'
 import * as loans from './finance/loans/loans.view'
 import * as chequePrinting from './finance/payments/cheque.view'
 import * as owed from './finance/payments/dues'
+import * as payFiles from './finance/payments/payfile.view'
 import * as payments from './finance/payments/payments.view'
 import * as pettyCash from './finance/petty/petty'
 import * as petty from './finance/petty/petty.view'
@@ -257,6 +259,8 @@ import * as roleCards from './shell/users/rolecards.view'
 import * as signin from './shell/users/signin.view'
 import * as users from './shell/users/users.view'
 import * as window from './shell/window.view'
+import * as ediOrders from './shops/edi/edi.view'
+import * as shops from './shops/shops.view'
 import * as supportReport from './support/figures'
 import * as support from './support/support.view'
 import * as countryRules from './tax/countryrules.view'
@@ -300,6 +304,7 @@ const modules: { install(): void }[] = [
   ...[
     owed,
     payments,
+    payFiles,
     chequePrinting,
     reminders,
     interest,
@@ -317,6 +322,7 @@ const modules: { install(): void }[] = [
   ...[projectRules, projectStock, projectDialogs, projects, projectReports],
   ...[serviceStock, serviceJob, serviceEquipment, service, serviceReports],
   ...[support, supportReport],
+  ...[shops, ediOrders],
   ...[books, ledgers, chart, vouchers, ledger, reconciliation, cheques, budgets, costCentres, lock],
   ...[closed, closing, periodClose, dataCheck, mirror, group],
   ...[assetBooks, assets, loanBooks, loans, leaseBooks, leases, deferralBooks, deferrals],
@@ -407,7 +413,7 @@ const modules: { install(): void }[] = [
   ...[fifoReport, movementReports, lookups, taskReport],
   ...[retailReports, einvoiceReport, attendanceReports, payrollReports, peopleReports, staffRegisters],
   ...[headcountReports, dayReports, salaryReports, payingReports],
-  ...[screenLooks, letters, sorting, privacy],
+  ...[screenLooks, letters, sorting, privacy, aiConnection],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
   sync,
 ]

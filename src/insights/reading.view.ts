@@ -208,7 +208,7 @@ function moveKey() {
 }
 
 const access = storedForm<ReadingService>(
-  'ai',
+  'aiAccess',
   [
     {
       key: 'key',

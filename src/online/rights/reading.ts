@@ -1,3 +1,4 @@
+import { journalSources } from '../../books/journal'
 import { isOpenFor } from '../../core/access/access'
 import type { User } from '../../core/access/users'
 import { kindOf, type Name } from '../../core/kinds/collections'
@@ -62,5 +63,6 @@ export function viewOf(user: User, name: Name): View | undefined {
   const special = SPECIAL[name === 'bin' ? 'docs' : name]
   if (special) return special(user)
   const { unbooked, modules } = kindOf(name)
-  return !unbooked || views(user, modules) ? ALL : undefined
+  const isBooked = !unbooked || journalSources.some(source => 'of' in source && source.of === name)
+  return isBooked || views(user, modules) ? ALL : undefined
 }

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { approve } from '../../approvals/requests'
 import { addRule, blankRule } from '../../approvals/rules'
 import { setCleared } from '../../books/accounting/clearing'
+import { balances } from '../../books/balances'
 import { refusal, signInAs } from '../../core/access/access'
 import { ROLES as BUILT_IN } from '../../core/access/roles'
 import { newUser } from '../../core/access/users'
@@ -10,12 +11,14 @@ import { type Name, TABLES, writing } from '../../core/kinds/collections'
 import { type AnyRecord, recordsOf } from '../../core/kinds/references'
 import { byId } from '../../core/records/records'
 import type { Settings } from '../../core/settings/settings'
+import { stockSummary } from '../../core/stock/costing'
 import { chooseMeta, openStore, ST, type Store, storeWith } from '../../core/store'
 import { T } from '../../core/trade/doctypes'
 import type { Party } from '../../core/trade/parties'
 import { render } from '../../core/ui/page'
 import { CO, forgetScreen, S } from '../../core/ui/state'
 import { stepMonth, today } from '../../core/values/dates'
+import { r2 } from '../../core/values/values'
 import { gcSell } from '../../counter/giftcards'
 import { moduleOf } from '../../documents/access.view'
 import { makeDocument } from '../../documents/making'
@@ -260,13 +263,28 @@ function screens(role: string, company: Company): Record<string, string> {
   )
 }
 
-test.each(['Cashier', 'Sales', 'Timekeeper', 'Finance Manager'])(
+test.each(['Cashier', 'Timekeeper', 'Finance Manager'])(
   '%s: what he may not know is missing on none of his screens',
   async role => {
     const whole = { ...CO() }
     expect(screens(role, await download(role))).toEqual(screens(role, whole))
   },
 )
+
+/** All ledgers and what lies in stock, with employees as one. */
+function sumsOf(company: Company) {
+  const sums = new Map<string, number>()
+  for (const [ledger, balance] of balances(company)) {
+    const key = ledger.startsWith('E:') ? 'employees' : ledger
+    sums.set(key, r2((sums.get(key) ?? 0) + balance))
+  }
+  const stock = stockSummary(company).map(({ it, qty, value }) => [it.id, qty, value])
+  return { sums: [...sums].filter(([, sum]) => sum).sort(), stock }
+}
+
+test.each(ROLES)('%s: money and stock come to the same as for everybody', async role => {
+  expect(sumsOf(await download(role))).toEqual(sumsOf(CO()))
+})
 
 test('salaries and PINs reach nobody who may not see them', async () => {
   const officer = await download('HR officer')

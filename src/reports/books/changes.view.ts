@@ -118,7 +118,8 @@ function draw(): Html {
 
 export function install() {
   VIEW_PARENT.flux = 'rep'
-  VIEWS.flux = () => ({ html: draw() })
   // It tells what people were paid, as the trial balance does.
-  homeTab({ key: 'flux', title: 'Balance changes', view: 'flux', when: () => hasReport(CO(), 'tb') })
+  const when = () => hasReport(CO(), 'tb')
+  VIEWS.flux = () => ({ html: html`${when() && draw()}` })
+  homeTab({ key: 'flux', title: 'Balance changes', view: 'flux', when })
 }

@@ -46,6 +46,7 @@ export const TILES: Record<string, { n?: string; ic: string; holds?: string }> =
   pos: { ic: '🛒', holds: 'cash sales, till, shift, barcode scanner' },
   retail: { ic: '🎁' },
   subs: { ic: '🔁', holds: 'recurring invoices, contracts' },
+  shop: { ic: '🛍', holds: 'web shop, e-commerce, website' },
   supp: { ic: '💼', holds: 'vendors, creditors' },
   proc: { n: 'Purchase Requests & RFQ', ic: '📋', holds: 'purchase requests, goods received notes' },
   exp: { ic: '💸', holds: 'rent, fuel, mileage, bills without goods' },

@@ -6,11 +6,11 @@ import { type Html, html } from '../../values/html'
 import { num, readNumber, toggled } from '../../values/values'
 import { type Action, action, CHECKED, onChange, onInput, VALUE } from '../actions'
 import { toast } from '../dialogs'
+import { fieldWith } from '../far'
 import { enter } from '../focus'
 import { CO, S, wordsOf } from '../state'
 import { type Choice, type Choosable, choose, unchosen } from './choose'
 import { dayField, monthField, noDay, timeField } from './day'
-import { fieldWith } from './far'
 
 /** Holds a list of texts, one a line. Empty lines go. */
 type TextList = 'list'
