@@ -97,6 +97,7 @@ import * as fleet from './fleet/fleet.view'
 import * as fleetReport from './fleet/report'
 import * as importing from './imports/importing.view'
 import * as rawData from './imports/rawdata.view'
+import * as inbox from './insights/inbox.view'
 import * as reading from './insights/reading.view'
 import * as oldItems from './inventory/classic.view'
 import * as costMethod from './inventory/costmethod.view'
@@ -316,7 +317,7 @@ const modules: { install(): void }[] = [
     pettyCash,
     petty,
   ],
-  ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
+  ...[buying, procurement, inbox, matching, landing, blanket, blanketOrders, procurementReports],
   ...[making, bomChanges, productionPlan, production, jobCards, subcontracting, shopFloor, productionReports],
   ...[subcontractBooks, progressBilling, subcontracts, operations, fleet],
   ...[projectRules, projectStock, projectDialogs, projects, projectReports],

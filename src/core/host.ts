@@ -73,8 +73,10 @@ export interface HostRequests {
 
   /** The folder where suppliers' invoices arrive. */
   chooseInbox(): string
-  scanInbox(): InboxScan
-  inboxDone(name: string): boolean
+  /** Reads the files of a folder that was chosen here, without those that are known by name. */
+  scanInbox(dir: string, known?: readonly string[]): InboxScan
+  /** Puts a file aside, unless another one has taken its place. */
+  inboxDone(dir: string, name: string, size: number): boolean
 
   /** Opens a link in the browser, mail program or wherever it belongs. */
   openLink(address: string): boolean
