@@ -36,7 +36,7 @@ export const mayMake: ((module: string) => boolean)[] = []
 /** What had to wait. */
 const late = new Set<() => unknown>()
 
-/** Work that makes records which nobody asked for: invoices that are due, for one. Answers how it starts. */
+/** Work that makes or deletes records though nobody asked for it: invoices that are due, for one. Answers how it starts. */
 export const making = (module: string, work: () => unknown) => {
   const start = () => {
     if (!mayMake.every(may => may(module))) return void late.add(start)
