@@ -3,10 +3,12 @@ import { audit } from '../../core/audit'
 import { kindOf, knowing, type Name, reading, TABLES } from '../../core/kinds/collections'
 import { fieldLabel, fieldText, seenFields } from '../../core/kinds/fields'
 import { type AnyRecord, calledAs } from '../../core/kinds/references'
+import { whole } from '../../core/records/records'
 import { ST } from '../../core/store'
 import { canon, isSame } from '../../core/values/canon'
 import { mayWrite } from '../rights/rights'
 import { storeValues } from './applying'
+import { demandWhole } from './returning'
 import { keepState, placeOf, type SyncConflict, syncState, valueHere } from './state'
 
 const companyOf = ({ rows }: SyncConflict) => ST.cos[placeOf(rows[0]?.c ?? '').company ?? '']
@@ -82,7 +84,14 @@ export function useMine(id: string) {
   const isRefused = ({ c, id, mine }: SyncConflict['rows'][number]) =>
     !mayAll() && !mayWrite(currentUser(), c, id, mine ?? valueHere(c, id))
   if (conflict.rows.some(isRefused)) throw new Refusal('Your role cannot change this record')
-  storeValues(conflict.rows.map(({ c, id, mine }) => ({ c, id, v: mine })))
+  const rows = conflict.rows.map(({ c, id, mine }) => ({ c, id, v: mine }))
+  const company = companyOf(conflict)
+  if (company)
+    whole(company, () => {
+      storeValues(rows)
+      demandWhole(company, rows)
+    })
+  else storeValues(rows)
   drop(id)
   note(conflict, 'used my version')
 }

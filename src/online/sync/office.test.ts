@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { balances } from '../../books/balances'
 import { journal } from '../../books/journal'
+import { Refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import { TABLES } from '../../core/kinds/collections'
 import { byId } from '../../core/records/records'
@@ -61,6 +62,16 @@ async function demandSame(devices: readonly Device[]) {
     for (const part in first) expect(other[part as never], part).toEqual(first?.[part as never])
 }
 
+/** Nobody can have it his way where others have gone on with theirs. */
+function decide(id: string, isMine: boolean) {
+  try {
+    ;(isMine ? useMine : keepTheirs)(id)
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error
+    keepTheirs(id)
+  }
+}
+
 test('three shops that are offline now and then end with the same books, and nothing is lost', async () => {
   const draw = chance()
   const gone = new Set<string>()
@@ -111,7 +122,7 @@ test('three shops that are offline now and then end with the same books, and not
 
   for (const device of devices) {
     await at(device, () => {
-      for (const { id } of syncState().conflicts) (draw(0, 1) ? useMine : keepTheirs)(id)
+      for (const { id } of syncState().conflicts) decide(id, draw(0, 1) > 0)
     })
     await settle(devices)
   }
