@@ -19,6 +19,8 @@ import { another, at, connectTo, type Device, foundBy, type Network, restart, sy
 // A day's work in three shops with one company. `node scripts/longsync.mjs 10000` makes it a long one.
 
 const STEPS = Number(process.env.STEPS ?? 300)
+/** Another one is another day. */
+const SEED = Number(process.env.SEED ?? 0)
 
 let server: Awaited<ReturnType<typeof startServer>>
 let network: Network
@@ -74,6 +76,7 @@ function decide(id: string, isMine: boolean) {
 
 test('three shops that are offline now and then end with the same books, and nothing is lost', async () => {
   const draw = chance()
+  for (let at = 0; at < SEED; at++) draw(0, 1)
   const gone = new Set<string>()
   const work = worker(draw, gone)
   const first = await foundBy(storeWith(shop()), 'shops')
