@@ -263,7 +263,7 @@ function screens(role: string, company: Company): Record<string, string> {
   )
 }
 
-test.each(['Cashier', 'Timekeeper', 'Finance Manager'])(
+test.each(['Cashier', 'Sales', 'Timekeeper', 'Finance Manager'])(
   '%s: what he may not know is missing on none of his screens',
   async role => {
     const whole = { ...CO() }

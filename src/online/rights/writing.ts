@@ -139,11 +139,15 @@ export function grantsFor(user: User, name: Name): readonly Grant[] {
 }
 
 /** A draft is written until it counts. */
-const onlyDrafts = (grant: Grant): Grant[] => [
-  { ...grant, ops: (grant.ops ?? OPS).filter(op => op !== 'change') },
-  { ...grant, ops: ['change'], but: CONTENT },
-  { ...grant, ops: ['change'], was: { draftOnly: [true] } },
-]
+function onlyDrafts(grant: Grant): Grant[] {
+  const { ops = OPS } = grant
+  if (!ops.includes('change')) return [grant]
+  return [
+    { ...grant, ops: ops.filter(op => op !== 'change') },
+    { ...grant, ops: ['change'], but: CONTENT },
+    { ...grant, ops: ['change'], was: { draftOnly: [true] } },
+  ]
+}
 
 /** The names of the settings that a user may change, "*" for all. */
 export const settingsFor = (user: User): readonly string[] => [

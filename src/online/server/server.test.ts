@@ -291,6 +291,12 @@ test('nobody approves his own entry, nor what nobody asked him about', async () 
   expect(await why('clerk', away)).toBeUndefined()
   expect(await why('deputy', doc(passed))).toBeUndefined()
 
+  // A schedule made it on the computer of the only Admin.
+  tokens.set('u1', token)
+  const nobodys = { ...sent, byId: '' }
+  expect(await why('u1', doc(nobodys, 'pending', 'e'))).toBeUndefined()
+  expect(await why('u1', doc({ ...nobodys, step: 1, state: 'approved' }, '', 'e'))).toBeUndefined()
+
   const expense = { id: 'x', amount: 100 }
   const request = (approval: object, rec: object = expense) => ({
     c: 'co:a:apprQueue',

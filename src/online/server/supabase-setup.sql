@@ -732,9 +732,10 @@ returns jsonb language sql stable set search_path = ql, extensions, pg_temp as $
         and (coalesce(v->>'until', '') = '' or v->>'until' >= (current_date - 1)::text)))
 $$;
 
--- Who made what waits for approval. What a schedule made is nobody's: then whoever sent it doesn't approve it.
-create or replace function ql.maker_of(r ql.records) returns text language sql immutable as
-$$ select coalesce(nullif(r.v->'approval'->>'byId', ''), r.uid) $$;
+-- Who made what waits for approval. What a schedule made is nobody's: then whoever sent it doesn't approve it, or anybody
+-- could say so of his own. Only an Admin may, since he may be the only one.
+create or replace function ql.maker_of(r ql.records, me ql.users) returns text language sql immutable as
+$$ select coalesce(nullif(r.v->'approval'->>'byId', ''), case when me.role = 'Admin' then '' else r.uid end) $$;
 
 -- What is wrong with what became of an approval. Whether something needs one is up to the program.
 create or replace function ql.approval_fault(me ql.users, cid text, old jsonb, maker text, new jsonb)
@@ -866,8 +867,8 @@ returns jsonb language sql stable as $$
     from jsonb_array_elements(old.v->'recs') rec group by 1
   ) lists
   where old.v->'approval'->>'state' = 'pending' and new->'approval'->>'state' = 'approved'
-    and ql.maker_of(old) <> me.uid
-    and ql.approval_fault(me, cid, old.v->'approval', ql.maker_of(old), new->'approval') is null
+    and ql.maker_of(old, me) <> me.uid
+    and ql.approval_fault(me, cid, old.v->'approval', ql.maker_of(old, me), new->'approval') is null
 $$;
 
 -- Takes changes of a computer: each made from a version that it had (`base`). Those with the same `step` are
@@ -938,7 +939,7 @@ begin
         same := same || jsonb_build_object('c', known.c, 'id', known.id, 'ver', known.ver, 'ord', known.ord);
         continue;
       end if;
-      why := ql.refusal(me, sent->>'c', sent->>'id', known.v, ql.maker_of(known), new, released);
+      why := ql.refusal(me, sent->>'c', sent->>'id', known.v, ql.maker_of(known, me), new, released);
       if why is not null or coalesce(known.ver, 0) <> coalesce((sent->>'base')::int, 0) then
         is_refused := true;
         if why = '' then
