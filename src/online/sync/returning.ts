@@ -43,7 +43,7 @@ export function bringBack(gone: readonly NewValue[]) {
     const company = ST.cos[companyId]
     if (!company || !TABLES.includes(name as Name)) continue
     const ids = new Set(rows.map(({ id }) => id))
-    for (const id of usedAmong(usersOf(company, companyId, name as Name), name as Name, ids)) {
+    for (const id of usedAmong(usersOf(company, companyId, name as Name), name as Name, ids).keys()) {
       if (byId(company[name as Name] as readonly { id: string }[], id)) continue
       const record = rows.find(row => row.id === id)?.v as { id: string }
       try {
