@@ -5,7 +5,7 @@ import { type Company, emptyCo } from './company'
 import { inText, kindOf, type Name, TABLES } from './kinds/collections'
 import { coinDec } from './money/money'
 import { packDefaults } from './money/region'
-import { choose, replaceLists, whole } from './records/records'
+import { changeGuards, choose, replaceLists, whole } from './records/records'
 import { chooseMeta, ST } from './store'
 import { gid } from './values/values'
 
@@ -36,11 +36,18 @@ export function keepCompany(company: Company): string {
 }
 
 /** Puts a company in the place of another one. */
-export function replaceCompany(old: Company, company: Company) {
+export function replaceCompany(id: string, company: Company) {
+  const old = ST.cos[id] as Company
+  ST.cos[id] = company
+  try {
+    // Whoever follows changes, such as other computers, hears of all that is another now.
+    for (const guard of changeGuards) guard(company, old)
+  } catch (error) {
+    ST.cos[id] = old
+    throw error
+  }
   const { name } = company.settings
-  const companies = ST.meta.companies.map(entry => (ST.cos[entry.id] === old ? { ...entry, name } : entry))
-  for (const { id } of companies) if (ST.cos[id] === old) ST.cos[id] = company
-  chooseMeta({ companies })
+  chooseMeta({ companies: ST.meta.companies.map(entry => (entry.id === id ? { ...entry, name } : entry)) })
 }
 
 /** Makes a company, in the country of another one if none is named. Answers its id. */

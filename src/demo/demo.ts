@@ -5,6 +5,7 @@ import { type Company, newCompany } from '../core/company'
 import { replaceLists } from '../core/records/records'
 import { sampleCo } from '../core/sample/sample'
 import { APP_NAME } from '../core/settings/features'
+import { ST } from '../core/store'
 import { num } from '../core/values/values'
 import { allHeads } from '../payroll/pay/components'
 import { assets, deposits, leads, projects, reconcile, SPENT_BEFORE } from './business'
@@ -114,17 +115,17 @@ export function createDemo(): string {
   return id
 }
 
-/** Why a company can't begin anew. */
-export function demandDemo(company: Company) {
-  if (!isDemoCo(company))
+/** Only a demo can begin anew. */
+export function demandDemo(id: string) {
+  if (!ST.cos[id] || !isDemoCo(ST.cos[id]))
     throw new Refusal('Reset works only on the demo company – your real companies are never touched')
   demand(TO_RESET)
 }
 
 /** Puts a new demo in the place of one: what was closed there would refuse to change. */
-export function resetDemo(company: Company) {
-  demandDemo(company)
+export function resetDemo(id: string) {
+  demandDemo(id)
   const fresh = made('Reset failed, nothing changed')
-  replaceCompany(company, fresh)
+  replaceCompany(id, fresh)
   audit(fresh, 'Demo company reset', DEMO_NAME)
 }

@@ -14,6 +14,7 @@ import { run, said, texts } from '../core/ui/testing'
 import { addDays, today } from '../core/values/dates'
 import { num } from '../core/values/values'
 import { install } from '../modules'
+import { collectionOf, meet, waitingChanges } from '../online/sync/state'
 import { empBalance } from '../payroll/pay/calc'
 import { renderPaper } from '../printing/render'
 import { DEMO_NAME, demoCompany, resetDemo } from './demo'
@@ -98,6 +99,9 @@ test('an Admin makes one demo, and a reset touches it alone', async () => {
   put(CO(), 'customers', { id: 'mine', name: 'Mine' })
   choose(CO(), { lockDate: today() })
   const made = CO()
+  const isAwaited = () =>
+    waitingChanges().some(({ c, id: other }) => c === collectionOf(id, 'customers') && other === 'mine')
+  meet({ url: 'https://firm.test', cid: 'firm' } as Parameters<typeof meet>[0])
   for (const [answer, isReset] of [
     ['reset', false],
     ['RESET', true],
@@ -108,6 +112,8 @@ test('an Admin makes one demo, and a reset touches it alone', async () => {
     await run('giveAnswer')
     await asked
     expect([CO() !== made, CO().customers.some(({ id }) => id === 'mine')]).toEqual([isReset, !isReset])
+    // Other computers hear of it.
+    expect(isAwaited()).toBe(isReset)
   }
   expect([ST.meta.current, CO().settings.lockDate, ST.meta.companies.length]).toEqual([id, '', 2])
   openCompany(ST.meta.companies[0]?.id ?? '')
@@ -124,7 +130,7 @@ test('real companies and users who are no Admin are refused', async () => {
   const company = CO()
   choose(company, { demo: 'true' as never })
   expect([isDemoCo(company), demoCoId()]).toEqual([false, undefined])
-  expect(() => resetDemo(company)).toThrow('your real companies are never touched')
+  expect(() => resetDemo(ST.meta.current)).toThrow('your real companies are never touched')
   chooseMeta({ login: true, users: [{ ...newUser('Sales'), id: 'u0', name: 'Sam' }] })
   signInAs('u0')
   await run('demoCreate')

@@ -31,12 +31,11 @@ const demoCreate = action('demoCreate', TO_CREATE, async () => {
 
 const demoReset = action('demoReset', TO_RESET, async () => {
   const id = ST.meta.current
-  demandDemo(CO())
+  demandDemo(id)
   const about = html`<p>This deletes every change in “${DEMO_NAME}” and loads fresh demo data.</p>`
   const answer = await askText('Reset the demo company', 'Type RESET to continue.', 'Reset', { about })
-  const company = ST.cos[id]
-  if (answer !== 'RESET' || !company) return toast('Reset cancelled', 'ok')
-  resetDemo(company)
+  if (answer !== 'RESET') return toast('Reset cancelled', 'ok')
+  resetDemo(id)
   openCompany(id)
   toast('Demo company reset with fresh test data', 'ok')
 })
