@@ -74,7 +74,7 @@ export interface ReadAmount {
   sided?: true
 }
 
-const SIDE = /\s*\(?\b(dr|cr)\b\.?\)?$/i
+const SIDE = /^\(?(dr|cr)\b\.?\)?\s*|\s*\(?\b(dr|cr|debit|credit)\b\.?\)?$/i
 const CURRENCY = /^(-?)\s*([A-Za-z]{2,3}(?![A-Za-z])\.?|\p{Sc})\s*|\s*(?<![A-Za-z])([A-Za-z]{2,3}\.?|\p{Sc})$/u
 
 /** `mark` is what stands before the decimals in the whole column, where that is known. */
@@ -82,11 +82,12 @@ export function migNum(cell: Cell, mark?: DecimalMark): ReadAmount {
   if (typeof cell === 'number') return Number.isNaN(likely(cell)) ? { v: 0, bad: true } : { v: cell }
   // "Rs. 1,200/-"
   const text = textOf(cell).replace(/\/-$/, '')
-  if (/^[-–]?$/.test(text)) return { v: 0, empty: true }
+  if (/^[-–—]?$/.test(text)) return { v: 0, empty: true }
   // "1200Cr"
   const apart = text.replace(/(?<=\d)(?=[dc]r\b)/i, ' ')
-  const side = SIDE.exec(apart)?.[1]?.toLowerCase()
-  const bare = apart.replace(SIDE, '')
+  const side = SIDE.exec(apart)?.[0].toLowerCase()
+  // "AED (500)"
+  const bare = apart.replace(SIDE, '').replace(/^([^\d(]+)\((.+)\)$/, '($1$2)')
   const inner = /^\((.*)\)$/.exec(bare)?.[1] ?? /^([^-].*)-$/.exec(bare)?.[1]
   const [, , before, behind] = CURRENCY.exec(inner ?? bare) ?? []
   const plain = (inner ?? bare).replace(CURRENCY, '$1')
@@ -94,7 +95,7 @@ export function migNum(cell: Cell, mark?: DecimalMark): ReadAmount {
   if (Number.isNaN(size) || !/\p{N}/u.test(plain)) return { v: 0, bad: true }
   const cur = (before ?? behind)?.replace('.', '').toUpperCase()
   return {
-    v: size * (inner === undefined ? 1 : -1) * (side === 'cr' ? -1 : 1) || 0,
+    v: size * (inner === undefined ? 1 : -1) * (side?.includes('c') ? -1 : 1) || 0,
     ...(cur && { cur }),
     ...(side && { sided: true }),
   }

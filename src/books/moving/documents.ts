@@ -12,6 +12,7 @@ import { fdate } from '../../core/values/dates'
 import { gid, num } from '../../core/values/values'
 import type { Check, ImportField, ImportKind, ImportRow } from '../../imports/kind'
 import { CURRENCY, called } from '../../imports/lists'
+import { TITLE } from '../../imports/tables'
 
 /** Parties whose balance came out of other books. It holds what was open there. */
 const withImported = derived(
@@ -35,8 +36,8 @@ function freeNumber(company: Company, type: string, number: string, known: Check
 /** What somebody owes, or gets, less what is told by the document now. */
 function takenOut(party: Party, amount: number): Party {
   const balance = num(party.openBal)
-  const part = Math.sign(balance) === Math.sign(amount) ? Math.min(Math.abs(balance), Math.abs(amount)) : 0
-  return { ...party, openBal: balance - Math.sign(amount) * part || 0 }
+  const left = balance - amount
+  return { ...party, openBal: Math.sign(left) === Math.sign(balance) ? left : 0 }
 }
 
 const check = (side: Side) => (company: Company, row: ImportRow, check: Check) => {
@@ -55,6 +56,11 @@ const check = (side: Side) => (company: Company, row: ImportRow, check: Check) =
   const party = last(partyList(side), found?.id)
   if (errs.length || !party || !number || !date || given.balance === undefined) return
 
+  const status = String(given.status ?? '')
+  if (/^(draft|void|cancel|deleted)/i.test(status)) {
+    warns.push(`${status} – row will be skipped`)
+    return
+  }
   const balance = Number(given.balance)
   if (!balance) {
     warns.push('Nothing due – row will be skipped')
@@ -115,6 +121,8 @@ const DUE: ImportField = { key: 'due', name: 'Due date', kind: 'date', also: ['D
 const AMOUNT = { kind: 'number', isPrice: true } as const
 const BALANCE = ['Amount due', 'Balance due', 'Outstanding', 'Pending amount', 'Open balance', 'Open amount', 'Due']
 const RATE: ImportField = { key: 'rate', name: 'Exchange rate', kind: 'number', also: ['Currency rate'] }
+/** Lists of all invoices have drafts among them, which nobody owes. */
+const STATUS: ImportField = { key: 'status', name: 'Status', also: ['Invoice status', 'Bill status'] }
 const NUMBERS = [
   'Invoice number',
   'Bill number',
@@ -134,7 +142,7 @@ const kindFor = (side: Side, name: string, label: string, parties: readonly stri
     { key: 'number', name: 'Number', label: `${label} number`, required: true, also: [label, ...NUMBERS] },
     {
       ...{ key: 'party', name: side === 'c' ? 'Customer' : 'Supplier', required: true },
-      also: [...parties, 'Contact name', 'Name', 'Party', 'Party name', 'Party’s name', 'Display name'],
+      also: [...parties, 'Contact name', 'Name', 'Party', 'Party name', 'Party’s name', 'Display name', TITLE],
     },
     { ...DATE, label: `${label} date` },
     DUE,
@@ -148,6 +156,7 @@ const kindFor = (side: Side, name: string, label: string, parties: readonly stri
     },
     CURRENCY,
     RATE,
+    STATUS,
   ],
 })
 

@@ -31,6 +31,23 @@ const NAME: ImportField = {
 const DRCR: ImportField = { key: 'drcr', name: 'Dr / Cr', also: ['Side', 'Dr Cr', 'Debit Credit'], kind: 'side' }
 const TODAY = ['Balance', 'Closing balance', 'Balance total', 'Current balance']
 
+/** What stood on one side at last. A trial balance may also tell how it began, and what moved it. */
+const sideField = (key: 'debit' | 'credit', label: string, short: string): ImportField => ({
+  ...{ key, name: `Closing ${key}`, label, kind: 'number', isPrice: true, above: key === 'debit' ? 'dr' : 'cr' },
+  also: [`Closing ${short}`, `Closing balance ${key}`, `End balance ${key}`, label, short, `${label} amount`],
+})
+const SIDES = [sideField('debit', 'Debit', 'Dr'), sideField('credit', 'Credit', 'Cr')]
+
+/** The balance in a row, above zero for a debit; nothing where it has none. */
+function balanceIn({ given }: ImportRow, { today }: Check, key: 'opening' | 'amount'): number | undefined {
+  const { debit, credit, [key]: amount } = given
+  if (debit === undefined && credit === undefined) return amount === undefined ? undefined : Number(amount)
+  const sides = Number(debit ?? 0) - Number(credit ?? 0)
+  // "Balance" beside "Debit" and "Credit" says the same again.
+  const isAgain = today.has(key) && Math.abs(Number(amount)) === Math.abs(sides)
+  return sides + (isAgain ? 0 : Number(amount ?? 0))
+}
+
 /** What all customers owe, or all suppliers get, as a ledger of its own. */
 const ALL_PARTIES =
   /^(all|total|trade|sundry)?(accounts?|trade)?(receivables?|debtors|payables?|creditors)(control)?(accounts?|ar|ap)?$/
@@ -67,7 +84,9 @@ function write<Row extends Opened>(
 ) {
   const key = `${list} ${migNorm(row.given.name)}`
   const found = (last(list, stored?.id) ?? last(list, known.get(key))) as Row | undefined
-  const told = dup === 'update' ? 'updated' : row.given.opening ? 'skipped, and its opening balance, too' : 'skipped'
+  const { opening, debit, credit } = row.given
+  const told =
+    dup === 'update' ? 'updated' : opening || debit || credit ? 'skipped, and its opening balance, too' : 'skipped'
   if (found) row.warns.push(`Already exists (${found.name}) – will be ${told}`)
   if (found && dup !== 'update') return
   const record = found ? { ...found, ...changes(found.id) } : fresh()
@@ -78,14 +97,15 @@ function write<Row extends Opened>(
 
 function checkLedger(company: Company, row: ImportRow, check: Check) {
   const { given, errs } = row
-  const [name, opening] = [String(given.name ?? ''), Number(given.opening ?? 0)]
+  const name = String(given.name ?? '')
+  const balance = balanceIn(row, check, 'opening')
+  const [hasOpening, opening] = [balance !== undefined, balance ?? 0]
   const group = migGroup(given.group)
   if (given.group !== undefined && !group)
     errs.push(`Group “${given.group}” is not known – rename it to a Quarlo group`)
   const reason = whyOut(company, name, group)
   if (reason) errs.push(reason)
   if (errs.length || !group) return
-  const hasOpening = given.opening !== undefined
   if (group === 'debtors' || group === 'creditors') {
     const side = group === 'debtors' ? 'c' : 's'
     const list = partyList(side)
@@ -124,6 +144,7 @@ export const ledgers: ImportKind = {
       ...{ key: 'opening', name: 'Opening balance', also: ['Opening', ...TODAY], kind: 'number' },
       ...{ isPrice: true, above: 'dr', sided: true },
     },
+    ...SIDES,
     DRCR,
     { key: 'taxId', name: 'Tax number', also: ['GSTIN', 'GSTIN/UIN', 'TRN', 'VAT number'] },
     { key: 'address', name: 'Address', kind: 'lines' },
@@ -136,18 +157,21 @@ export const ledgers: ImportKind = {
 function checkBalance(company: Company, row: ImportRow, check: Check) {
   const { given, errs, warns } = row
   const { last, known } = check
-  const { debit, credit, amount } = given
   const name = String(given.name ?? '')
   const id = migFindLedger(company, name)
   const reason = whyOut(company, name, id && ledgerInfo(company, id).group)
   if (reason) errs.push(reason)
   else if (!id && name) errs.push(`No ledger / account / party called “${name}” – import the chart of accounts first`)
   if (errs.length || !id) return
-  if (debit === undefined && credit === undefined && amount === undefined) {
+  const balance = balanceIn(row, check, 'amount')
+  if (balance === undefined) {
     warns.push('No amount – row will be skipped')
     return
   }
-  const opening = Number(debit ?? 0) - Number(credit ?? 0) + Number(amount ?? 0)
+  const earlier = check.before(id)
+  if (earlier) warns.push(`Same as row ${earlier} in the file – both are added up`)
+  const opening = balance + Number(known.get(`sum ${id}`) ?? 0)
+  known.set(`sum ${id}`, String(opening))
   const rest = id.slice(2)
   row.act = 'update'
   if (id.startsWith('C:') || id.startsWith('S:')) {
@@ -175,8 +199,7 @@ export const openbal: ImportKind = {
   sheets: /trial|balance/i,
   fields: () => [
     { ...NAME, label: 'Ledger / account' },
-    { key: 'debit', name: 'Debit', also: ['Dr', 'Debit amount'], kind: 'number', isPrice: true, above: 'dr' },
-    { key: 'credit', name: 'Credit', also: ['Cr', 'Credit amount'], kind: 'number', isPrice: true, above: 'cr' },
+    ...SIDES,
     {
       ...{ key: 'amount', name: 'Amount', label: 'Amount (+ debit / − credit)', also: ['Opening balance', ...TODAY] },
       ...{ kind: 'number', isPrice: true, above: 'dr', sided: true },

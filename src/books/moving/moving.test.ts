@@ -212,15 +212,15 @@ const FIRMS: Record<string, [files: File[], sheet: Record<string, number>]> = {
             [
               ['Open Invoices'],
               ['As of March 31, 2026'],
-              ['', 'Date', 'Transaction type', 'Num', 'Customer', 'Due date', 'Amount', 'Open balance'],
+              ['', 'Date', 'Transaction type', 'Num', 'Due date', 'Amount', 'Open balance'],
               ['Amal LLC'],
-              ['', '03/25/2026', 'Invoice', '2024118', 'Amal LLC', '04/24/2026', 2500, 2000],
-              ['', '03/05/2026', 'Invoice', '2024119', 'Amal LLC', '04/04/2026', 100, 100],
-              ['Total for Amal LLC', '', '', '', '', '', 2600, 2100],
+              ['', '03/25/2026', 'Invoice', '2024118', '04/24/2026', 2500, 2000],
+              ['', '03/05/2026', 'Invoice', '2024119', '04/04/2026', 100, 100],
+              ['Total for Amal LLC', '', '', '', '', 2600, 2100],
               ['Badr Co'],
-              ['', '03/09/2026', 'Credit Memo', 'C-7', 'Badr Co', '', -60, -60],
-              ['Total for Badr Co', '', '', '', '', '', -60, -60],
-              ['TOTAL', '', '', '', '', '', 2540, 2040],
+              ['', '03/09/2026', 'Credit Memo', 'C-7', '', -60, -60],
+              ['Total for Badr Co', '', '', '', '', -60, -60],
+              ['TOTAL', '', '', '', '', 2540, 2040],
             ],
           ],
         ],
@@ -451,6 +451,21 @@ test('an undo keeps what others use and what somebody changed since, and stops a
   expect(() => undoImport(company, invoices.batch?.id ?? '', '')).toThrow('Cannot undo: 1 imported document(s)')
 })
 
+test('ledgers may have a column for each side, and lists of invoices have some that nobody owes', async () => {
+  const company = opened()
+  const list = [
+    ['Ledger', 'Parent', 'Opening Balance', ''],
+    ['', '', 'Debit', 'Credit'],
+    ['Ravi & Sons', 'Sundry Debtors', '1,20,000.00', ''],
+    ['Mehta Steel', 'Sundry Creditors', '', '2,50,000.00'],
+  ]
+  await bring(company, ['ledgers', 'Ledgers.xlsx', [['Ledgers', list]]])
+  const invoices = ['INV-1,Ravi & Sons,2026-02-01,100,Draft', 'INV-2,Ravi & Sons,2026-02-01,-50,Sent']
+  await bring(company, csv('openinv', 'Number,Customer,Date,Balance,Invoice status', ...invoices))
+  expect(company.customers.map(({ id }) => custBalance(company, id))).toEqual([120_000])
+  expect(company.suppliers.map(({ id }) => suppBalance(company, id))).toEqual([250_000])
+})
+
 test('what was erased of somebody isn’t kept for an undo', async () => {
   const company = opened({ customers: [{ id: 'a', name: 'Amal', phone: '050 1234567' }] })
   await bring(company, csv('customers', 'Name,Phone', 'Amal,050 7654321'), { dup: 'update' })
@@ -458,18 +473,50 @@ test('what was erased of somebody isn’t kept for an undo', async () => {
   expect(JSON.stringify(company.importLog)).not.toMatch(/050/)
 })
 
-test('heads may stand in several rows', async () => {
+test.each<[string, Cell[][]]>([
+  [
+    'heads in several rows',
+    [
+      ['Particulars', 'Falcon Trading LLC', ''],
+      ['', 'Closing Balance', ''],
+      ['', 'Debit', 'Credit'],
+      ['Van', 900, ''],
+      ['Rounding off', '', 4],
+    ],
+  ],
+  [
+    'how it began, and what moved it',
+    [
+      ['', 'Initial balance', '', 'March 2026', '', 'End balance', ''],
+      ['Account', 'Debit', 'Credit', 'Debit', 'Credit', 'Debit', 'Credit'],
+      ['Van', 700, '', 300, 100, 900, ''],
+      ['Rounding off', '', '', '', 4, '', 4],
+    ],
+  ],
+  [
+    'the same balance twice',
+    [
+      ['Account', 'Debit', 'Credit', 'Balance'],
+      ['Van', 900, '', 900],
+      ['Rounding off', '', 4, '4 Cr'],
+    ],
+  ],
+  [
+    'a ledger in two rows',
+    [
+      ['Account', 'Debit', 'Credit'],
+      ['Van', 1000, ''],
+      ['Rounding off', '', 4],
+      ['Van', '', 100],
+    ],
+  ],
+])('a trial balance brings each balance once: %s', async (_, rows) => {
   const company = opened({ ledgers: [{ id: 'L:van', name: 'Van', group: 'fixed', opening: 0, note: '' }] })
-  const balance = [
-    ['Falcon Trading LLC'],
-    ['Particulars', 'Falcon Trading LLC', ''],
-    ['', 'Closing Balance', ''],
-    ['', 'Debit', 'Credit'],
-    ['Van', 900, ''],
-    ['Rounding off', '', 4],
-    ['Grand Total', 900, 4],
-  ]
-  expect(await said(company, ['openbal', 'TrialBal.xlsx', [['Trial Balance', balance]]])).toEqual(['5: ', '6: '])
+  await bring(company, [
+    'openbal',
+    'TrialBal.xlsx',
+    [['Trial Balance', [['Falcon Trading LLC'], ...rows, ['Grand Total', 900, 4]]]],
+  ])
   expect(company.ledgers.map(({ name, opening }) => [name, opening])).toEqual([
     ['Van', 900],
     ['Rounding off (opening)', -4],
