@@ -1,5 +1,5 @@
 import type { Company } from '../core/company'
-import { CURRENCIES, type Currency } from '../core/money/money'
+import { CURRENCIES } from '../core/money/money'
 import type { Cell } from '../core/output/sheets'
 import { xDate } from '../core/values/dates'
 import { likely, plainDigits, readNumber } from '../core/values/values'
@@ -105,14 +105,18 @@ export function migNum(cell: Cell, mark?: DecimalMark): ReadAmount {
 const SPOKEN: Readonly<Record<string, readonly string[]>> = {
   ...{ RS: ['INR', 'PKR', 'LKR', 'NPR'], DH: ['AED'], DHS: ['AED'] },
   ...{ SR: ['SAR'], QR: ['QAR'], KD: ['KWD'], BD: ['BHD'], RO: ['OMR'] },
+  ...{ درهم: ['AED'], 'ر.س': ['SAR'], '₨': ['PKR'] },
 }
+
+/** The currencies that somebody may mean by a code, a sign or a word. */
+export const currenciesCalled = (name: string): readonly string[] =>
+  SPOKEN[name] ?? CURRENCIES.filter(({ code, sym }) => code === name || sym === name).map(({ code }) => code)
 
 /** The code of a currency that a file names; nothing for the company's own. One that nobody can know stays as it is. */
 export function foreignIn({ settings }: Company, named = ''): string | undefined {
   const { currency, currencySymbol } = settings
   const name = named.trim().toUpperCase()
-  const isMeant = ({ code, sym }: Currency) => code === name || sym === name
-  const codes = SPOKEN[name] ?? CURRENCIES.filter(isMeant).map(({ code }) => code)
+  const codes = currenciesCalled(name)
   if (!name || [currency, currencySymbol.toUpperCase()].includes(name) || codes.includes(currency)) return
   return codes.length === 1 ? codes[0] : name
 }

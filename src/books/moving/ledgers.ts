@@ -11,6 +11,7 @@ import { migNorm } from '../../imports/cells'
 import { IMPORT_COLS } from '../../imports/columns'
 import type { Check, ImportField, ImportKind, ImportRow, Written } from '../../imports/kind'
 import { CURRENCY, called } from '../../imports/lists'
+import { TITLE } from '../../imports/tables'
 import { ledgerInfo } from '../ledgers'
 import { migFindLedger, migGroup } from './groups'
 
@@ -138,7 +139,7 @@ export const ledgers: ImportKind = {
       name: 'Group',
       label: 'Group (Under)',
       required: true,
-      also: ['Under', 'Parent', 'Account type', 'Type', 'Parent group', 'Group name'],
+      also: ['Under', 'Parent', 'Account type', 'Type', 'Parent group', 'Group name', TITLE],
     },
     {
       ...{ key: 'opening', name: 'Opening balance', also: ['Opening', ...TODAY], kind: 'number' },
