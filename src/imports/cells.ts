@@ -80,8 +80,8 @@ const CURRENCY = /^(-?)\s*([A-Za-z]{2,3}(?![A-Za-z])\.?|\p{Sc})\s*|\s*(?<![A-Za-
 /** `mark` is what stands before the decimals in the whole column, where that is known. */
 export function migNum(cell: Cell, mark?: DecimalMark): ReadAmount {
   if (typeof cell === 'number') return Number.isNaN(likely(cell)) ? { v: 0, bad: true } : { v: cell }
-  // "Rs. 1,200/-"
-  const text = textOf(cell).replace(/\/-$/, '')
+  // "Rs. 1,200/-", "GST@18%"
+  const text = textOf(cell).replace(/\/-$|^[A-Z]+ ?@? ?(?=[\d.]+ ?%$)/gi, '')
   if (/^[-–—]?$/.test(text)) return { v: 0, empty: true }
   // "1200Cr"
   const apart = text.replace(/(?<=\d)(?=[dc]r\b)/i, ' ')

@@ -108,7 +108,10 @@ export function columnsIn(company: Company, kind: ImportKind, heads: readonly st
   // "Price AED" is the price.
   const currency = new RegExp(`(?<=.)${letters(company.settings.currency)}$`)
   const plain = heads.map(head => letters(head).replace(currency, ''))
-  return placesOf(kind.fields(company), plain, isNear)
+  // Beside what the stock is worth, a rate is what it cost.
+  const isWorth = plain.includes('value')
+  const meant = plain.map(head => (isWorth && head === 'rate' ? 'cost' : head))
+  return placesOf(kind.fields(company), meant, isNear)
 }
 
 /** A sheet of a file, and whether it is read. */

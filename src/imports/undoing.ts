@@ -14,6 +14,11 @@ export function demandUndo(company: Company, id: string): ImportBatch {
   const docs = batch.added.flatMap(({ arr, id }) => (arr === 'docs' ? (byId(company.docs, id) ?? []) : []))
   const closed = docs.filter(({ date }) => locked(company, date)).length
   if (closed) throw new Refusal(`Cannot undo: ${closed} imported document(s) are in a closed period`)
+  // They could come back beside the balance that they came out of.
+  if (batch.added.some(({ arr, id }) => arr === 'docs' && byId(company.bin, id)))
+    throw new Refusal(
+      'Cannot undo: some of its documents are in the recycle bin. Restore them, or delete them for good.',
+    )
   if (batch.added.some(({ arr, id }) => waitingRecord(company, arr, id)))
     throw new Refusal('Cannot undo: some of its records wait for approval. Reject them first.')
   return batch

@@ -6,6 +6,7 @@ import { openStore, storeWith } from '../../core/store'
 import { nextNumber } from '../../core/trade/numbering'
 import { custBalance, type Party, suppBalance } from '../../core/trade/parties'
 import type { Payment } from '../../core/trade/payments'
+import { binDocument, restoreDocument } from '../../documents/changes/binning'
 import { undoImport } from '../../imports/undoing'
 import { eraseSubject } from '../../privacy/erasing'
 import { balances } from '../balances'
@@ -353,6 +354,22 @@ test('cells say what their column, their neighbours and their sheet mean', async
   expect(company.suppliers).toHaveLength(3)
 })
 
+test('a summary of the stock says what it cost', async () => {
+  const company = opened()
+  const summary = [
+    ['Particulars', 'Closing Balance', '', ''],
+    ['', 'Quantity', 'Rate', 'Value'],
+    ['Cement', '1,250 Bag', '350.00', '4,37,500.00'],
+    ['Sand', -2, '10.00', '-20.00'],
+    ['Grand Total', '', '', '4,37,480.00'],
+  ]
+  await bring(company, ['items', 'StkSum.xlsx', [['Stock Summary', summary]]])
+  expect(company.items).toMatchObject([
+    { name: 'Cement', cost: 350, price: 0, openQty: 1250 },
+    { name: 'Sand', openQty: -2, track: true },
+  ])
+})
+
 test('open documents keep their numbers, currencies and sides, and the next invoice goes on as before', async () => {
   const company = opened({
     customers: [{ id: 'a', name: 'Amal', openBal: 70 }],
@@ -427,6 +444,9 @@ test('what was open is counted once, whichever file comes first, and when it is 
   await bring(company, people)
   const { batch } = await bring(company, invoices)
   const [paid, open] = company.docs
+  binDocument(company, open?.id ?? '')
+  expect(() => undoImport(company, batch?.id ?? '', '')).toThrow('in the recycle bin')
+  restoreDocument(company, open?.id ?? '')
   put(company, 'payments', { id: 'p', docId: paid?.id, date: '2026-03-01', amount: 100 } as Payment)
   // Amal's invoice was paid in part: it stays, and so does what is left of his balance.
   expect(undoImport(company, batch?.id ?? '', '')).toEqual(['1 (1 use)'])
