@@ -27,7 +27,7 @@ export interface Table {
 const HEAD_ROWS = 30
 
 /** How rows begin that add up others. "Total Tools LLC" is a customer. */
-const SUM = /^((grand|sub|page|report|net)[ -]?)?totals?( (for|of)\b.*|:.*)?$/i
+const SUM = /^((grand|sub|page|report|net)[ -]?)?totals?( (for|of)\b.*|:.*)?$|^(المجموع|ال?[إا]جمالي)( الكلي)?:?$/i
 
 /** The column of what the rows stand under, in reports that don't repeat it: a customer above his invoices. */
 export const TITLE = 'Title above'

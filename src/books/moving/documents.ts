@@ -1,6 +1,6 @@
 import { locked } from '../../core/access/lock'
 import type { Company } from '../../core/company'
-import { isForeign, qfmt } from '../../core/money/money'
+import { exactly, isForeign, qfmt } from '../../core/money/money'
 import { fxRateOn } from '../../core/money/rates'
 import { derived } from '../../core/records/derived'
 import { allBy } from '../../core/records/records'
@@ -34,9 +34,9 @@ function freeNumber(company: Company, type: string, number: string, known: Check
 }
 
 /** What somebody owes, or gets, less what is told by the document now. */
-function takenOut(party: Party, amount: number): Party {
+function takenOut(company: Company, party: Party, amount: number): Party {
   const balance = num(party.openBal)
-  const left = balance - amount
+  const left = exactly(company, balance - amount)
   return { ...party, openBal: Math.sign(left) === Math.sign(balance) ? left : 0 }
 }
 
@@ -105,7 +105,7 @@ const check = (side: Side) => (company: Company, row: ImportRow, check: Check) =
     warns.push(`Is part of the opening balance of ${opening}, and comes out of it`)
     row.writes = [
       ['docs', doc],
-      [partyList(side), takenOut(party, balance * rate)],
+      [partyList(side), takenOut(company, party, balance * rate)],
     ]
   } else warns.push(`This party also has an opening balance of ${opening} – the amount would count twice`)
 }

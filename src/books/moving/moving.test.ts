@@ -348,6 +348,7 @@ test('cells say what their column, their neighbours and their sheet mean', async
       'B,Net 15,(20.00),',
       'C,,70 Dr,',
       'D,,9,USD',
+      'الإجمالي,,410,',
     ),
   )
   expect(company.suppliers).toMatchObject([{ terms: 30, openBal: 500 }, { terms: 15, openBal: -20 }, { openBal: -70 }])
