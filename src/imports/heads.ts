@@ -10,6 +10,8 @@ interface Named {
   /** Other heads that mean the same, the likeliest first. */
   also?: readonly string[]
   required?: true
+  /** In longer heads, its names mean something else: a credit limit is no credit. */
+  exact?: true
 }
 
 /** Shorter names stand in heads that mean something else: "no" in "notes". */
@@ -48,7 +50,7 @@ export function placesOf<Column extends Named>(
   const fits = columns.flatMap((column, nth) => {
     const [name, also] = [letters(column.name), names[nth] ?? []]
     return plain.map((head, place) => {
-      const isLast = ends[place] && endIn(head, also) === ends[place]
+      const isLast = !column.exact && ends[place] && endIn(head, also) === ends[place]
       const fit = fitOf(name, also, head) || (isLast ? 1 : 0)
       // A description is the name where there is no other.
       return { column, place, fit: fit && fit < SAME && column.required ? fit + 50 : fit }

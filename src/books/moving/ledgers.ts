@@ -35,18 +35,24 @@ const TODAY = ['Balance', 'Closing balance', 'Balance total', 'Current balance']
 /** What stood on one side at last. A trial balance may also tell how it began, and what moved it. */
 const sideField = (key: 'debit' | 'credit', label: string, short: string): ImportField => ({
   ...{ key, name: `Closing ${key}`, label, kind: 'number', isPrice: true, above: key === 'debit' ? 'dr' : 'cr' },
-  also: [`Closing ${short}`, `Closing balance ${key}`, `End balance ${key}`, label, short, `${label} amount`],
+  also: [
+    ...[`Closing ${short}`, `Closing balance ${key}`, `End balance ${key}`, label, short, `${label} amount`],
+    `Opening balance ${key}`,
+  ],
+  exact: true,
 })
 const SIDES = [sideField('debit', 'Debit', 'Dr'), sideField('credit', 'Credit', 'Cr')]
 
 /** The balance in a row, above zero for a debit; nothing where it has none. */
 function balanceIn({ given }: ImportRow, { today }: Check, key: 'opening' | 'amount'): number | undefined {
-  const { debit, credit, [key]: amount } = given
-  if (debit === undefined && credit === undefined) return amount === undefined ? undefined : Number(amount)
+  const { debit, credit, [key]: said } = given
+  if (debit === undefined && credit === undefined) return said as number | undefined
   const sides = Number(debit ?? 0) - Number(credit ?? 0)
-  // "Balance" beside "Debit" and "Credit" says the same again.
-  const isAgain = today.has(key) && Math.abs(Number(amount)) === Math.abs(sides)
-  return sides + (isAgain ? 0 : Number(amount ?? 0))
+  if (said === undefined) return sides
+  const balance = Number(said)
+  // An opening balance was moved by what stands beside it. One of today says it all, though maybe not on which side.
+  if (!today.has(key)) return balance + sides
+  return Math.abs(balance) === Math.abs(sides) ? sides : balance
 }
 
 /** What all customers owe, or all suppliers get, as a ledger of its own. */

@@ -475,10 +475,10 @@ test('an undo keeps what others use and what somebody changed since, and stops a
 test('ledgers may have a column for each side, and lists of invoices have some that nobody owes', async () => {
   const company = opened()
   const list = [
-    ['Ledger', 'Parent', 'Opening Balance', ''],
-    ['', '', 'Debit', 'Credit'],
-    ['Ravi & Sons', 'Sundry Debtors', '1,20,000.00', ''],
-    ['Mehta Steel', 'Sundry Creditors', '', '2,50,000.00'],
+    ['Ledger', 'Parent', 'Credit limit', 'Opening Balance', ''],
+    ['', '', '', 'Debit', 'Credit'],
+    ['Ravi & Sons', 'Sundry Debtors', 5000, '1,20,000.00', ''],
+    ['Mehta Steel', 'Sundry Creditors', '', '', '2,50,000.00'],
   ]
   await bring(company, ['ledgers', 'Ledgers.xlsx', [['Ledgers', list]]])
   const invoices = ['INV-1,Ravi & Sons,2026-02-01,100,Draft', 'INV-2,Ravi & Sons,2026-02-01,-50,Sent']
@@ -520,6 +520,14 @@ test.each<[string, Cell[][]]>([
       ['Account', 'Debit', 'Credit', 'Balance'],
       ['Van', 900, '', 900],
       ['Rounding off', '', 4, '4 Cr'],
+    ],
+  ],
+  [
+    'what moved it, and what became of it',
+    [
+      ['Account', 'Debit', 'Credit', 'Closing balance'],
+      ['Van', 300, 100, 900],
+      ['Rounding off', '', 1, '4 Cr'],
     ],
   ],
   [
