@@ -1,18 +1,10 @@
 import { CURRENCIES } from '../core/money/money'
 import type { Cell } from '../core/output/pdf/lines'
 import { plainDigits, r2, readNumber } from '../core/values/values'
-import type { ReadingLine } from './ubl'
+import type { Reading, ReadingLine } from './ubl'
 
 /** What the sums of a paper are, as far as they prove each other. */
-export interface Sums {
-  net: number
-  tax: number
-  /** Before it is rounded. */
-  total: number
-  round: number
-  lines: ReadingLine[]
-  /** What is charged or taken off below the lines. */
-  charges: ReadingLine[]
+export interface Sums extends Pick<Reading, 'net' | 'tax' | 'total' | 'round' | 'lines' | 'charges'> {
   /** Whether net, tax and total agree, and whether the lines come to them. */
   agree: boolean
   /** Codes and signs of currencies beside the sums. */

@@ -14,8 +14,8 @@ import type { Check, ImportField, ImportKind, ImportRow } from '../../imports/ki
 import { CURRENCY, called } from '../../imports/lists'
 import { TITLE } from '../../imports/tables'
 
-/** Parties whose balance came out of other books. It holds what was open there. */
-const withImported = derived(
+/** Those whose balance came out of other books. That of a party holds what was open there. */
+export const withImported = derived(
   ({ importLog }: Company): ReadonlySet<string> =>
     new Set(
       importLog

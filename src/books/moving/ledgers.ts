@@ -1,18 +1,20 @@
 import type { Company } from '../../core/company'
 import type { CashAccount } from '../../core/money/accounts'
 import type { UserLedger } from '../../core/money/ledgers'
+import { derived } from '../../core/records/derived'
 import { allBy } from '../../core/records/records'
 import { openingValue } from '../../core/stock/items'
 import { partyList, type Side, T } from '../../core/trade/doctypes'
 import { baseTotal, live } from '../../core/trade/documents'
 import type { Party } from '../../core/trade/parties'
-import { gid } from '../../core/values/values'
+import { gid, num } from '../../core/values/values'
 import { migNorm } from '../../imports/cells'
 import { IMPORT_COLS } from '../../imports/columns'
 import type { Check, ImportField, ImportKind, ImportRow, Written } from '../../imports/kind'
-import { CURRENCY, called } from '../../imports/lists'
+import { CURRENCY, called, listKind } from '../../imports/lists'
 import { TITLE } from '../../imports/tables'
 import { ledgerInfo } from '../ledgers'
+import { withImported } from './documents'
 import { migFindLedger, migGroup } from './groups'
 
 declare module '../../core/money/ledgers' {
@@ -59,13 +61,37 @@ function balanceIn({ given }: ImportRow, { today }: Check, key: 'opening' | 'amo
 const ALL_PARTIES =
   /^(all|total|trade|sundry)?(accounts?|trade)?(receivables?|debtors|payables?|creditors)(control)?(accounts?|ar|ap)?$/
 
+const isStock = (name: string, group?: string) =>
+  group === 'stock' || (group === 'advances' && /inventory|stock/.test(migNorm(name)))
+
 /** Why a ledger stays out that other records bring along. */
 function whyOut({ items }: Company, name: string, group: string | undefined): string | undefined {
   if (ALL_PARTIES.test(migNorm(name)))
     return `“${name}” adds up all customers or suppliers – it comes with their own balances and open invoices`
-  const isStock = group === 'stock' || (group === 'advances' && /inventory|stock/.test(migNorm(name)))
-  if (isStock && items.some(item => openingValue(item)))
+  if (isStock(name, group) && items.some(item => openingValue(item)))
     return `“${name}” stays out – the stock comes with the opening stock of items`
+}
+
+/** Ledgers of other books that say what the stock was worth. */
+const stockLedgers = derived((company: Company) =>
+  company.ledgers.filter(({ id, name, group }) => isStock(name, group) && withImported(company).has(id)),
+)
+
+const listed = listKind('items', 'Items & opening stock')
+
+/** Items bring what the stock was worth, also where the list of ledgers came first. */
+export const items: ImportKind = {
+  ...listed,
+  check(company, row, check) {
+    listed.check(company, row, check)
+    if (!row.writes.some(([list, item]) => list === 'items' && openingValue(item))) return
+    for (const { id } of stockLedgers(company)) {
+      const ledger = check.last('ledgers', id)
+      if (!ledger || !num(ledger.opening)) continue
+      row.warns.push(`The stock comes with its items now: “${ledger.name}” begins with 0`)
+      row.writes = [...row.writes, ['ledgers', { ...ledger, opening: 0 }]]
+    }
+  },
 }
 
 /** What open documents from the old books already say of a party's balance there. */

@@ -552,6 +552,22 @@ test.each<[string, Cell[][]]>([
   ])
 })
 
+test('the stock is worth the same, whichever of its lists comes first', async () => {
+  const list = csv('ledgers', 'Account,Type,Balance', 'Stock-in-hand,Stock,20', 'Van,Fixed assets,5')
+  const stock = csv('items', 'Name,Cost,Quantity', 'Bolt,2,4', 'Nut,4,3')
+  for (const files of [
+    [list, stock],
+    [stock, list],
+  ]) {
+    const company = opened()
+    const batches = []
+    for (const file of files) batches.unshift((await bring(company, file)).batch?.id ?? '')
+    expect(sheetOf(company)).toMatchObject({ stock: 20, fixed: 5 })
+    for (const id of batches) expect(undoImport(company, id, '')).toEqual([])
+    expect([company.items, company.ledgers]).toEqual([[], []])
+  }
+})
+
 test('what all parties owe together becomes nobody’s balance', async () => {
   const company = opened({ items: [{ id: 'x', name: 'Bolt', track: true, openQty: 10, cost: 2 }] })
   const chart = csv(
