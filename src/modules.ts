@@ -111,6 +111,7 @@ import * as items from './inventory/items/items.view'
 import * as priceLists from './inventory/items/pricelists.view'
 import * as stock from './inventory/stock.view'
 import * as leads from './leads/leads.view'
+import * as sync from './online/sync/sync.view'
 import * as progressBilling from './operations/contracts/progress'
 import * as contractReports from './operations/contracts/reports'
 import * as subcontractBooks from './operations/contracts/subcontracts'
@@ -432,6 +433,7 @@ const modules: { install(): void }[] = [
   ...[headcountReports, dayReports, salaryReports, payingReports],
   ...[screenLooks, letters, sorting, privacy, aiConnection],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
+  sync,
 ]
 
 /** A module that fails leaves the others working. */

@@ -62,6 +62,9 @@ export function byItself<Result>(work: () => Result): Result {
   }
 }
 
+/** Whether nobody asked for what is being done. */
+export const isByItself = () => isAlone
+
 /** Who causes what is being done, whichever way it comes. What the program does by itself has nobody. */
 export const maker = () => (isAlone ? undefined : currentUser())
 

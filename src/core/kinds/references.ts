@@ -58,6 +58,10 @@ export function needs(user: Name, record: AnyRecord, name: Name, id: string): bo
   return Boolean(kindOf(user).binds) && holds(bindingPart(user, record), isMeant)
 }
 
+/** Whether a record points at any of these in the part that counts, whatever they are. */
+export const pointsAt = (user: Name, record: AnyRecord, ids: ReadonlySet<string>) =>
+  Boolean(kindOf(user).binds) && holds(bindingPart(user, record), text => ids.has(text))
+
 /** What would point at nothing without the record, in words: "2 documents, 1 payment". Empty when it isn't used. */
 export function usedBy(company: Company, name: Name, id: string): string {
   const { ledger = '' } = kindOf(name)
