@@ -455,6 +455,20 @@ test('what was open is counted once, whichever file comes first, and when it is 
   expect(company.customers.map(({ id }) => custBalance(company, id))).toEqual([900, 500])
 })
 
+test('imports that went on from each other are undone one after the other', async () => {
+  const company = opened()
+  await bring(company, csv('customers', 'Name,Balance', 'Amal,1000'))
+  const ids: string[] = []
+  for (const row of ['1,Amal,2026-02-01,600', '2,Amal,2026-03-01,400'])
+    ids.push((await bring(company, csv('openinv', 'Number,Customer,Date,Balance', row))).batch?.id ?? '')
+  const [first = '', second = ''] = ids
+  expect(() => undoImport(company, first, '')).toThrow('Undo the import of “openinv.csv” first')
+  for (const id of [second, first]) {
+    undoImport(company, id, '')
+    expect(company.customers.map(({ id }) => custBalance(company, id))).toEqual([1000])
+  }
+})
+
 test('an undo keeps what others use and what somebody changed since, and stops at closed periods', async () => {
   const company = opened({ customers: [{ id: 'a', name: 'Amal', phone: '1', region: 'Dubai' }] })
   const { batch } = await bring(company, csv('customers', 'Name,Phone,City', 'Amal,2,Ajman', 'Badr,3,', 'Celia,4,'), {
