@@ -46,7 +46,7 @@ const check = (side: Side) => (company: Company, row: ImportRow, check: Check) =
   const isSale = side === 'c'
   const what = isSale ? 'invoice' : 'bill'
   const [number, name, date] = [given.number, given.party, given.date].map(value => String(value ?? ''))
-  const [found] = called(company, partyList(side), name)
+  const [found, another] = called(company, partyList(side), name)
   if (!found && name) errs.push(`${isSale ? 'Customer' : 'Supplier'} “${name}” not found – import them first`)
   if (date && locked(company, date)) errs.push(`${fdate(company, date)} is in a closed period`)
   const cur = given.cur ? String(given.cur) : undefined
@@ -71,6 +71,7 @@ const check = (side: Side) => (company: Company, row: ImportRow, check: Check) =
     warns.push('Number already exists for this party – row will be skipped')
     return
   }
+  if (another) warns.push(`Several ${partyList(side)} are called so – it goes to ${party.code || 'the first'}`)
   const earlier = check.before(`${party.id} ${number}`)
   // Some programs write a row for each line of a document.
   const isLine = check.before([party.id, number, date, given.due, given.total, balance].join())

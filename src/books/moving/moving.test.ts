@@ -316,6 +316,8 @@ test('a customer is known again by his name, in any script, and items that share
   // Two branches with one name are two, though only one of them is known yet.
   await bring(company, csv('customers', 'Code,Name', 'N-1,Total Tools LLC', 'N-2,Total Tools LLC'), { dup: 'update' })
   expect(company.customers.slice(2).map(({ code }) => code)).toEqual(['N-1', 'N-2'])
+  const invoice = csv('openinv', 'Number,Customer,Date,Balance', '1,Total Tools LLC,2026-02-01,5')
+  expect((await said(company, invoice))[0]).toContain('Several customers are called so – it goes to N-1')
   await bring(company, csv('items', 'Code,Name', 'A,Bolt', 'B,Bolt', 'C,Bolt'))
   expect(company.items.map(({ code }) => code)).toEqual(['A', 'B', 'C'])
 })
