@@ -273,6 +273,37 @@ test('what else was paid stands on the document; goods that are missing and unkn
   expect(company.settings.shopSince).toBe('2026-05-09T05:30:00')
 })
 
+test('orders of locked days don’t lead back to the first one', async () => {
+  const sales = Array.from({ length: 200 }, (_, id) => sale(id + 1, { date: addDays(today(), (id - 199) >> 1) }))
+  shop = listing(() => sales)
+  choose(company, { features: { ...company.settings.features, lock: true }, lockDate: addDays(today(), -20) })
+  expect(await fetchOrders()).toMatchObject({ made: 39 })
+  const since = company.settings.shopSince
+  await fetchOrders()
+  expect(company.settings.shopSince).toBe(since)
+})
+
+test.each([
+  ['an answer without orders', { message: 'Down' }, 'holds no orders'],
+  ['nothing that was ordered', [null, {}, { id: 1, total: '0.00' }], 0],
+])('%s makes no documents', async (_, body, expected) => {
+  shop = () => [200, body]
+  expect(
+    await shopOrders(company, WOO).then(
+      ({ made }) => made,
+      ({ message }) => message,
+    ),
+  ).toEqual(typeof expected === 'number' ? expected : expect.stringContaining(expected))
+  expect(company.docs).toEqual([])
+})
+
+test('a file without prices is refused, and what is no number is named', async () => {
+  const load = (text: string) => shopFile(company, new Blob([text]))
+  await expect(load('Order,SKU,Qty\n7,P-1,1\n')).rejects.toThrow('“Price”')
+  await expect(load('Order,SKU,Qty,Price\n7,P-1,1,ten\n')).rejects.toThrow('Order 7: “ten” is no number')
+  expect(company.docs).toEqual([])
+})
+
 test('a clerk takes the prices of the shop, but not those of a file; nobody goes on for another user', async () => {
   const clerk = { ...newUser('Sales'), id: 'clerk', name: 'Clerk', rights: { price: 0 as const } }
   chooseMeta({ login: true, users: [clerk, { ...newUser('Admin'), id: 'admin', name: 'Admin' }] })
@@ -341,4 +372,6 @@ test.each([
   })
   expect(set.slice(1)).toEqual(sent)
   expect(company.settings.shopLog).toMatchObject([{ what: 'stock', ok: true, n: 1, miss: 1 }])
+  shop = () => [200, { message: 'Down' }]
+  await expect(shopStock(company, connection)).rejects.toThrow('The shop’s answer holds no')
 })

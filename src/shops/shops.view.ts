@@ -63,7 +63,7 @@ const shopPush = action('shopPush', EDIT, async () => {
   tellRefused(refused, 'Refused by the store –')
 })
 
-const shopCSV = action('shopCSV', EDIT, async ([file]: File[]) => {
+const shopCSV = action('shopCSV', { right: 'import', ...EDIT }, async ([file]: File[]) => {
   if (!file) return
   const taken = await shopFile(CO(), file)
   toast(`${taken.made} order(s) made from the file`, 'ok')
