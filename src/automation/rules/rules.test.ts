@@ -17,7 +17,7 @@ import { newEntry, payDocument } from '../../finance/payments/payments'
 import { newEmployee } from '../../payroll/employees'
 import { eraseSubject } from '../../privacy/erasing'
 import { type AutomationRule, newRule, storeRule } from './rules'
-import { autoRun } from './run'
+import { autoRun, toSend } from './run'
 
 holdBack()
 
@@ -223,6 +223,7 @@ test('who has paid, or has enough on account, gets no reminder; a prepared one g
   ])
   pay(first, 100)
   make('SO', 10, { from: offer.id })
+  expect(toSend(company).map(({ docId }) => docId)).toEqual([second.id])
   expect(await run()).toBe(0)
   expect(company.outbox.map(({ docId }) => docId)).toEqual([second.id])
 

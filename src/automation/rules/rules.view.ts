@@ -23,7 +23,7 @@ import { NAV, VIEWS } from '../../shell/menu/menu.view'
 import { mailService } from '../campaigns/service.view'
 import { AU_WHEN, triggerOf } from './cases'
 import { AU_DO, type AutomationRule, newRule, storeRule } from './rules'
-import { type AutomationLogEntry, autoRun, isLeaving, type OutboxItem } from './run'
+import { type AutomationLogEntry, autoRun, isLeaving, type OutboxItem, toSend } from './run'
 
 const EDIT = { edit: 'auto' }
 
@@ -153,7 +153,7 @@ function waiting(id: string): OutboxItem {
   return item
 }
 
-const obSend = action('obSend', EDIT, async (id: string) => {
+const obSend = action('obSend', { right: 'export', ...EDIT }, async (id: string) => {
   const company = CO()
   const { kind, to, subj = '', text } = waiting(id)
   await openOutside(kind === 'wa' ? chatLink(to, text) : mailLink({ to, subj, body: text }))
@@ -162,13 +162,13 @@ const obSend = action('obSend', EDIT, async (id: string) => {
 
 const obDrop = action('obDrop', EDIT, (id: string) => remove(CO(), 'outbox', waiting(id).id))
 
-const toSend = () => CO().outbox.filter(mayRead)
+const mine = () => toSend(CO()).filter(mayRead)
 
 const outbox = list<OutboxItem>({
   key: 'outbox',
   title: 'Outbox',
   view: 'auto',
-  rows: () => toSend().reverse(),
+  rows: () => mine().reverse(),
   columns: [
     { key: 'name', label: 'To', value: ({ name }) => name },
     { key: 'to', label: 'Number or address', value: ({ to }) => to, behind: 'name' },
@@ -234,7 +234,7 @@ export function install() {
     perm: 'auto',
     sub: 'When something happens, do something – reminders, follow-ups, re-orders',
     counted: 'messages to send',
-    count: () => toSend().length,
+    count: () => mine().length,
   })
   VIEWS.autor = () => ({
     acts: [toAddTo('autor', TABS), { label: 'Run rules now', on: onClick(autoRunNow) }],

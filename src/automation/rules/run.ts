@@ -2,6 +2,7 @@ import { newTask, type Task } from '../../calendar/tasks'
 import { byItself, Refusal, refusal, signedOut } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import { collection } from '../../core/kinds/collections'
+import { derived } from '../../core/records/derived'
 import { allBy, byId, put, remove, whole } from '../../core/records/records'
 import { isDateOdd } from '../../core/saving/clock'
 import { ST } from '../../core/store'
@@ -203,6 +204,9 @@ function isSettled(company: Company, item: OutboxItem): boolean {
   const doc = byId(docs, docId)
   return docId !== undefined && (!doc || triggerOf(item)?.stands?.(company, doc) === false)
 }
+
+/** The messages that somebody still needs. A payment may have come since the last run. */
+export const toSend = derived((company: Company) => company.outbox.filter(item => !isSettled(company, item)))
 
 const tidy = (company: Company) =>
   remove(
