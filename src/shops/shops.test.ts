@@ -9,6 +9,7 @@ import type { Doc } from '../core/trade/documents'
 import { totalsOf } from '../core/trade/figures'
 import { addDays, today } from '../core/values/dates'
 import { binDocument } from '../documents/changes/binning'
+import { gstParts } from '../tax/gst'
 import { shopFile } from './file'
 import type { ShopConnection } from './service'
 import { shopStock } from './stock'
@@ -254,6 +255,21 @@ test('an order goes to whoever ordered, and abroad without tax', async () => {
   expect([total, tax]).toEqual([coins(PEN), coins(PEN - PEN / 1.05)])
 })
 
+test('in India, the state that an order goes to tells its tax', async () => {
+  choose(company, { country: 'IN', currency: 'INR', taxId: '27AAAAA0000A1Z5' })
+  const to = (id: number, country_code: string, province_code: string, more = {}) => ({
+    ...shopify(sale(id, { cur: 'INR', ...more })),
+    shipping_address: { country_code, province_code },
+  })
+  lists(to(1, 'IN', 'KA'), to(2, 'IN', 'MH'), to(3, 'US', 'AR', { isTaxed: false }))
+  expect(await fetchOrders()).toEqual({ made: 3, refused: [] })
+  expect(company.docs.map(doc => [doc.pos, gstParts(company, doc)])).toEqual([
+    ['29', ['IGST']],
+    ['27', ['CGST', 'SGST']],
+    ['96', ['IGST']],
+  ])
+})
+
 test('what else was paid stands on the document; goods that are missing and unknown rates are named', async () => {
   choose(company, { allowNeg: false })
   const ink = { line_items: [{ sku: 'I-1', title: 'Ink', quantity: 3, price: '3' }], total_price: '9' }
@@ -295,6 +311,13 @@ test.each([
     ),
   ).toEqual(typeof expected === 'number' ? expected : expect.stringContaining(expected))
   expect(company.docs).toEqual([])
+})
+
+test('a file tells what went abroad without tax, too', async () => {
+  const heads = 'Name,Total,Taxes,Shipping Country,Lineitem quantity,Lineitem price,Lineitem sku\n'
+  const file = new Blob([heads, '#1,10,0.00,SA,1,10,P-1\n', '#2,10.50,0.50,AE,1,10,P-1\n'])
+  expect(await shopFile(company, file)).toMatchObject({ made: 2 })
+  expect(company.docs.map(doc => coins(totalsOf(company, doc).tax))).toEqual([0, 0.5])
 })
 
 test('a file without prices is refused, and what is no number is named', async () => {

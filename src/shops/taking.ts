@@ -14,6 +14,7 @@ import { partySnap } from '../documents/parties'
 import { EXPORT, withMark } from '../documents/settings/marks'
 import { storeDocument } from '../documents/storing'
 import { newParty } from '../parties/parties'
+import { ABROAD, isIndian, stateBy } from '../tax/gst'
 import { isTaken, orderedLine } from './ordered'
 import { type ShopOrder, shopifyOrder, wooOrder } from './orders'
 import { listed, type ShopConnection, shopCaller, shopPages } from './service'
@@ -94,7 +95,7 @@ const cameOtherwise = ({ docs, bin }: Company, { src, number, date }: ShopOrder)
 
 /** Makes the document of an order, unless there is one. Its total is what was paid in the shop. */
 export function shopMake(company: Company, order: ShopOrder): Doc | undefined {
-  const { src, id, number, untaxedTo, cur } = order
+  const { src, id, number, untaxedTo, state = '', cur } = order
   if (order.off || !order.lines.length || isTaken(company, src, id) || cameOtherwise(company, order)) return
   const date = order.date || today()
   const { country, currency, shopDoc } = company.settings
@@ -110,6 +111,7 @@ export function shopMake(company: Company, order: ShopOrder): Doc | undefined {
       shipping: order.shipping,
       notes: `Online order ${number || id} (${SOURCES[src]})`,
       ...(isAbroad && { ptx: withMark({}, EXPORT, true) }),
+      ...(isIndian(company) && { pos: isAbroad ? ABROAD : stateBy(state) }),
     })
     doc.ext = { src, id }
     doc.lines = order.lines.map(({ sku, name, qty, price }) => {
