@@ -156,7 +156,7 @@ function waiting(id: string): OutboxItem {
 const obSend = action('obSend', { right: 'export', ...EDIT }, async (id: string) => {
   const company = CO()
   const { kind, to, subj = '', text } = waiting(id)
-  await openOutside(kind === 'wa' ? chatLink(to, text) : mailLink({ to, subj, body: text }))
+  await openOutside(kind === 'wa' ? chatLink(company, to, text) : mailLink({ to, subj, body: text }))
   remove(company, 'outbox', id)
 })
 
