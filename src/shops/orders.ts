@@ -5,6 +5,8 @@ import { num } from '../core/values/values'
 export interface ShopOrder {
   src: 'shopify' | 'woo' | 'file'
   id: string
+  /** No other order has it, in no shop: WooCommerce counts the ids of each shop from 1. */
+  key?: string
   /** What people call it. */
   number: string
   date: string
@@ -118,6 +120,7 @@ export function wooOrder(order: Json): ShopOrder {
   return {
     src: 'woo',
     id: textIn(id),
+    key: textIn(order.order_key),
     number: `#${textIn(number) || textIn(id)}`,
     date: textIn(date_created).slice(0, 10),
     at: Date.parse(`${textIn(date_created_gmt)}Z`),

@@ -233,6 +233,15 @@ test('an order that was deleted, cancelled or loaded from a file makes no other 
   expect(company.docs).toHaveLength(1)
 })
 
+test('another shop of the firm may count its orders alike', async () => {
+  const from = (order_key: string) => async () => {
+    shop = () => [200, [{ ...woo(sale(1)), order_key }]]
+    return (await fetchOrders(WOO)).made
+  }
+  const [first, second] = [from('wc_order_a'), from('wc_order_b')]
+  expect([await first(), await second(), await first(), await second(), await from('')()]).toEqual([1, 1, 0, 0, 0])
+})
+
 test('an order goes to whoever ordered, and abroad without tax', async () => {
   put(company, 'customers', [
     { id: 'known', name: 'A. Known', email: 'Known@Example.com' },

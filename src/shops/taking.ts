@@ -95,8 +95,8 @@ const cameOtherwise = ({ docs, bin }: Company, { src, number, date }: ShopOrder)
 
 /** Makes the document of an order, unless there is one. Its total is what was paid in the shop. */
 export function shopMake(company: Company, order: ShopOrder): Doc | undefined {
-  const { src, id, number, untaxedTo, state = '', cur } = order
-  if (order.off || !order.lines.length || isTaken(company, src, id) || cameOtherwise(company, order)) return
+  const { src, id, key, number, untaxedTo, state = '', cur } = order
+  if (order.off || !order.lines.length || isTaken(company, src, id, key) || cameOtherwise(company, order)) return
   const date = order.date || today()
   const { country, currency, shopDoc } = company.settings
   return whole(company, () => {
@@ -113,7 +113,7 @@ export function shopMake(company: Company, order: ShopOrder): Doc | undefined {
       ...(isAbroad && { ptx: withMark({}, EXPORT, true) }),
       ...(isIndian(company) && { pos: isAbroad ? ABROAD : stateBy(state) }),
     })
-    doc.ext = { src, id }
+    doc.ext = { src, id, ...(key && { key }) }
     doc.lines = order.lines.map(({ sku, name, qty, price }) => {
       const line = orderedLine(company, doc, sku, qty)
       return { ...line, desc: name || line.desc || sku, price, disc: 0 }
