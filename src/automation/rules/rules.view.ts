@@ -19,7 +19,7 @@ import { html } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { chatLink, mailLink } from '../../documents/output/messages'
 import { docFollowed } from '../../documents/storing'
-import { cloudSync } from '../../online/sync/run'
+import { sync } from '../../online/sync/sync.view'
 import { allSaved } from '../../shell/boot.view'
 import { NAV, VIEWS } from '../../shell/menu/menu.view'
 import { mailService } from '../campaigns/service.view'
@@ -32,7 +32,7 @@ const EDIT = { edit: 'auto' }
 /** No other computer sends the same e-mails once the company server has heard of them. */
 async function savedEverywhere() {
   await allSaved()
-  if (CLOUD()?.on && !(await cloudSync())) throw new Refusal('The company server has to hear of e-mails first')
+  if (CLOUD()?.on && !(await sync())) throw new Refusal('The company server has to hear of e-mails first')
 }
 
 /** Runs the rules of a company, and answers how many cases they handled. */
