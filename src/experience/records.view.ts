@@ -1,0 +1,86 @@
+import { refusal } from '../core/access/access'
+import { kindOf, knowing, type Name, TABLES } from '../core/kinds/collections'
+import { type AnyRecord, calledAs, recordName, recordsOf } from '../core/kinds/references'
+import { ahead } from '../core/records/ahead'
+import { plainLetters, seeker, sortedBy } from '../core/records/find'
+import { hasPrices, T, typeName } from '../core/trade/doctypes'
+import type { Doc } from '../core/trade/documents'
+import { type Expense, expTotals } from '../core/trade/expenses'
+import { totalsOf } from '../core/trade/figures'
+import { custBalance, suppBalance } from '../core/trade/parties'
+import { mayClick, onClick } from '../core/ui/actions'
+import { matches, textOf } from '../core/ui/forms/choose'
+import { recordEditors } from '../core/ui/forms/records'
+import { CO, money } from '../core/ui/state'
+import { moduleOf } from '../documents/access.view'
+import { opened } from '../reports/table.view'
+import { mayView, navEntry } from '../shell/menu/menu.view'
+import type { Found } from '../shell/menu/search.view'
+
+/** What is sought every day, in its order: how many are shown, and the amount that each has. */
+const OFTEN: { of: Name; most: number; amount?: (record: never) => string | false }[] = [
+  {
+    of: 'docs',
+    most: 12,
+    amount: (doc: Doc) => hasPrices(doc) && money(totalsOf(CO(), doc).total, doc.cur),
+  },
+  { of: 'expenses', most: 8, amount: (expense: Expense) => money(expTotals(CO(), expense).total) },
+  { of: 'customers', most: 6, amount: ({ id }: AnyRecord) => money(custBalance(CO(), id)) },
+  { of: 'suppliers', most: 6, amount: ({ id }: AnyRecord) => money(suppBalance(CO(), id)) },
+  { of: 'items', most: 6, amount: ({ price }: AnyRecord) => money(price) },
+  { of: 'employees', most: 5 },
+]
+const MOST = 5
+
+/** The screen that a record belongs to: who can't open that doesn't find it. */
+const screenOf = (of: Name, record: AnyRecord) =>
+  of === 'docs' ? moduleOf(String(record.type)) : (kindOf(of).modules.split(' ')[0] ?? '')
+
+export const mayFind = (of: Name, record: AnyRecord) => mayView(screenOf(of, record)) && !refusal(knowing(of, record))
+
+/** Whoever may change a record gets its editor, and others see what it says. */
+function openerOf(of: Name, id: string) {
+  const own = of === 'docs' ? undefined : recordEditors.get(of)?.open
+  const editor = own && onClick(own, id)
+  return editor && mayClick(editor) ? editor : opened(of, id)
+}
+
+/** What can be opened and is called somehow. The date of a payment is no name. */
+const others = () =>
+  TABLES.filter(of => {
+    const [first] = recordsOf(CO(), of)
+    if (!first || OFTEN.some(({ of: often }) => often === of)) return false
+    return recordName({ ...first, period: '', date: '', id: '' }) !== '' && openerOf(of, first.id) !== undefined
+  })
+
+export function asFound(of: Name, record: AnyRecord): Found[] {
+  const on = openerOf(of, record.id)
+  if (!on) return []
+  const { one, tell = [] } = kindOf(of)
+  const type = of === 'docs' ? String(record.type) : ''
+  const amount = OFTEN.find(often => often.of === of)?.amount
+  return [
+    {
+      name: calledAs(CO(), of, record),
+      note: tell.flatMap(field => record[field] || []).join(' · '),
+      kind: type ? [typeName(CO(), type), T[type]?.c ?? ''] : [one, navEntry(screenOf(of, record))?.c ?? ''],
+      on,
+      amount: amount?.(record as never) || undefined,
+    },
+  ]
+}
+
+/** Records of all kinds. What is called so comes before what only mentions it. */
+export function findRecords(typed: string): Found[] {
+  if (!typed) return []
+  const isCalled = seeker(typed)
+  const found = [...OFTEN, ...others().map(of => ({ of, most: MOST }))].flatMap(({ of, most }) =>
+    matches([of], typed, most, record => mayFind(of, record)).map(({ record }) => ({ of, record })),
+  )
+  const isMentioned = ({ record }: { record: AnyRecord }) => Number(!isCalled(plainLetters(recordName(record))))
+  return sortedBy(found, isMentioned, false).flatMap(({ of, record }) => asFound(of, record))
+}
+
+export function install() {
+  ahead('docs', (_, doc) => textOf('docs', doc as unknown as AnyRecord))
+}

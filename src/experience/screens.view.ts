@@ -1,0 +1,88 @@
+import { SUB_TABS } from '../automation/subscriptions/subscriptions.view'
+import { BOOK_TABS, goToBooks } from '../books/accounting/books.view'
+import { refusal } from '../core/access/access'
+import { onClick } from '../core/ui/actions'
+import { type ListTab, showList } from '../core/ui/list/tabs'
+import { CO, F } from '../core/ui/state'
+import { expenseTabs } from '../finance/expenses/expenses.view'
+import { payTabs } from '../finance/payments/payments.view'
+import { stockTabs } from '../inventory/stock.view'
+import { OPS_TABS } from '../operations/operations.view'
+import { goToStaff, STAFF_TABS } from '../payroll/screens/staff.view'
+import { MFG_TABS } from '../production/production.view'
+import { PROC_TABS } from '../purchasing/procurement.view'
+import { describe, reportMenu } from '../reports/reports'
+import { go, mayOpen, NAV, type NavEntry, navEntry } from '../shell/menu/menu.view'
+import type { Found } from '../shell/menu/search.view'
+import { tipOf } from '../shell/menu/toolsbox.view'
+import { openRep } from '../shell/reportlinks.view'
+import { openSettings, settingsTabs } from '../shell/settings.view'
+
+export const asFound = (entry: NavEntry): Found => ({ name: entry.n, note: tipOf(entry), on: onClick(go, entry.k) })
+
+/** The lists that share a screen, each found by its own name. */
+const LISTS: Record<string, readonly ListTab[]> = {
+  subs: SUB_TABS,
+  exp: expenseTabs,
+  pay: payTabs,
+  stock: stockTabs,
+  proc: PROC_TABS,
+  mfg: MFG_TABS,
+  ops2: OPS_TABS,
+}
+
+const lists = () =>
+  Object.entries(LISTS).flatMap(([screen, tabs]) =>
+    mayOpen(screen) ? tabs.filter(({ when }) => when?.() !== false).map(tab => ({ ...tab, screen })) : [],
+  )
+
+/** What makes a list longer, on its screen. */
+export function beginIn(screen: string, key: string): Pick<Found, 'on' | 'at'>[] {
+  const adding = lists()
+    .find(tab => tab.screen === screen && tab.key === key)
+    ?.list.add?.()
+  return adding ? [{ on: adding.on, at: [screen, key] }] : []
+}
+
+export const additions = (): Found[] =>
+  lists().flatMap(({ screen, key, list }) => {
+    const adding = list.add?.()
+    return adding ? { name: adding.label, note: navEntry(screen)?.n, on: adding.on, at: [screen, key] as const } : []
+  })
+
+/** Every place to go to: screens, their parts, reports and the tabs of Settings. */
+export function places(): Found[] {
+  const isOn = ({ feature, access = {} }: { feature?: string; access?: object }) =>
+    (!feature || F(feature)) && !refusal(access)
+  return [
+    ...NAV.filter(({ k, hide }) => !hide && mayOpen(k)).map(asFound),
+    ...lists().map(({ screen, key, title }) => ({
+      name: title,
+      note: navEntry(screen)?.n,
+      on: onClick(showList, screen, key),
+      at: [screen] as const,
+    })),
+    ...(mayOpen('books') ? BOOK_TABS.filter(isOn) : []).map(({ key, title }) => ({
+      name: title,
+      note: navEntry('books')?.n,
+      on: onClick(goToBooks, key),
+    })),
+    ...STAFF_TABS.filter(tab => isOn(tab) && mayOpen(tab.area)).map(({ key, title, area }) => ({
+      name: title,
+      note: navEntry(area)?.n,
+      on: onClick(goToStaff, key),
+    })),
+    ...reportMenu(CO()).flatMap(({ title: group, reports }) =>
+      reports.map(report => ({
+        name: report.title,
+        note: `Report · ${group} · ${describe(CO(), report)}`,
+        on: onClick(openRep, report.key),
+      })),
+    ),
+    ...(mayOpen('set') ? settingsTabs() : []).map(({ key, title }) => ({
+      name: title,
+      note: 'Settings',
+      on: onClick(openSettings, key),
+    })),
+  ]
+}
