@@ -36,6 +36,12 @@ function commands(): Found[] {
     { name: 'Keyboard shortcuts', on: onClick(keysHelp), keys: '?' },
     { name: 'Help for this page', on: onClick(help), keys: 'F1' },
     { name: 'Switch light / dark', on: onClick(setMode, darkWanted() ? 'light' : 'dark') },
+  ]
+}
+
+/** What else is done somewhere in the program. */
+function otherCommands(): Found[] {
+  return [
     { name: 'New customer', on: onClick(partyDialog.c.open) },
     { name: 'New supplier', on: onClick(partyDialog.s.open) },
     { name: 'New item', on: onClick(itemDialog.open) },
@@ -65,7 +71,11 @@ export function install() {
     { title: 'Recently opened', find: whileEmpty(recentDocs), most: 5 },
     { title: 'Recent screens', find: whileEmpty(recentScreens), most: 5 },
     { title: 'Go to', find: typed => (typed ? fitting(typed, places()) : []), most: 10 },
-    { title: 'Actions', find: typed => fitting(typed, commands()), most: 8 },
+    {
+      title: 'Actions',
+      find: typed => fitting(typed, typed ? [...commands(), ...otherCommands()] : commands()),
+      most: 8,
+    },
     { title: 'This screen', find: whileEmpty(thisScreen) },
     { title: 'Records', find: findRecords, none: 'Nothing found' },
   )

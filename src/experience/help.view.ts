@@ -85,7 +85,7 @@ export function install() {
   MENU_ITEMS.push({ key: 'help', label: 'Help for this page', on: onClick(help), keys: 'F1' })
   titleTools.push(
     () =>
-      html`<button class="btn quiet icon" aria-label="Help for this page" title="Help (F1)" ${onClick(help)}>?</button>`,
+      html`<button class="btn quiet icon" tabindex="-1" aria-label="Help for this page" title="Help (F1)" ${onClick(help)}>?</button>`,
   )
   topBars.unshift(() => html`<button class="skip" ${onClick(toPage)}>Skip to the page</button>`)
 }

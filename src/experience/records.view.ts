@@ -17,14 +17,28 @@ import { opened } from '../reports/table.view'
 import { mayView, navEntry } from '../shell/menu/menu.view'
 import type { Found } from '../shell/menu/search.view'
 
-/** What is sought every day, in its order: how many are shown, and the amount that each has. */
-const OFTEN: { of: Name; most: number; amount?: (record: never) => string | false }[] = [
+interface Often {
+  of: Name
+  /** How many are shown. */
+  most: number
+  /** The fields that tell one from others, where that aren't those of its kind. */
+  tell?: readonly string[]
+  amount?: (record: never) => string | false
+}
+
+/** What is sought every day, in its order. */
+const OFTEN: Often[] = [
   {
     of: 'docs',
     most: 12,
     amount: (doc: Doc) => hasPrices(doc) && money(totalsOf(CO(), doc).total, doc.cur),
   },
-  { of: 'expenses', most: 8, amount: (expense: Expense) => money(expTotals(CO(), expense).total) },
+  {
+    of: 'expenses',
+    most: 8,
+    tell: ['payee', 'category'],
+    amount: (expense: Expense) => money(expTotals(CO(), expense).total),
+  },
   { of: 'customers', most: 6, amount: ({ id }: AnyRecord) => money(custBalance(CO(), id)) },
   { of: 'suppliers', most: 6, amount: ({ id }: AnyRecord) => money(suppBalance(CO(), id)) },
   { of: 'items', most: 6, amount: ({ price }: AnyRecord) => money(price) },
@@ -56,14 +70,16 @@ const others = () =>
 export function asFound(of: Name, record: AnyRecord): Found[] {
   const on = openerOf(of, record.id)
   if (!on) return []
-  const { one, tell = [] } = kindOf(of)
   const type = of === 'docs' ? String(record.type) : ''
-  const amount = OFTEN.find(often => often.of === of)?.amount
+  const { tell = kindOf(of).tell ?? [], amount } = OFTEN.find(often => often.of === of) ?? {}
   return [
     {
       name: calledAs(CO(), of, record),
-      note: tell.flatMap(field => record[field] || []).join(' · '),
-      kind: type ? [typeName(CO(), type), T[type]?.c ?? ''] : [one, navEntry(screenOf(of, record))?.c ?? ''],
+      note: tell
+        .flatMap(field => record[field] || [])
+        .slice(0, 2)
+        .join(' · '),
+      kind: type ? [typeName(CO(), type), T[type]?.c ?? ''] : [kindOf(of).one, navEntry(screenOf(of, record))?.c ?? ''],
       on,
       amount: amount?.(record as never) || undefined,
     },

@@ -82,7 +82,7 @@ const drawSide = () => html`
         )}
       </select>
     </div>
-    ${ebOn() ? drawToolsBox() : html`${drawSearchBox()}${drawMenu()}`}
+    ${ebOn() ? drawToolsBox() : html`${drawSearchBox('Search')}${drawMenu()}`}
     ${drawAll(sideFoot)}
     ${drawSaved()}
   </aside>`

@@ -17,12 +17,13 @@ export const favToggle = action('favToggle', {}, (key: string) => {
   toast(isFavourite(key) ? `${navEntry(key)?.n ?? key} added to favourites` : 'Removed from favourites', 'ok')
 })
 
+/** The keys pass it by on their way to the main button: they find it in the search. */
 function drawStar() {
   if (!navEntry(S.view)) return false
   const isOne = isFavourite(S.view)
   const label = isOne ? 'Remove from favourites' : 'Add to favourites'
   return html`
-    <button class="btn quiet icon" aria-label="${label}" title="${label}" ${onClick(favToggle, S.view)}>${isOne ? '★' : '☆'}</button>`
+    <button class="btn quiet icon" tabindex="-1" aria-label="${label}" title="${label}" ${onClick(favToggle, S.view)}>${isOne ? '★' : '☆'}</button>`
 }
 
 export function install() {
