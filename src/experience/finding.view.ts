@@ -1,3 +1,4 @@
+import { voucherDialog } from '../books/accounting/vouchers.view'
 import { onClick } from '../core/ui/actions'
 import { darkWanted, UIP } from '../core/ui/prefs'
 import { CO, F, S } from '../core/ui/state'
@@ -7,6 +8,7 @@ import { expModal } from '../finance/expenses/expense.view'
 import { readDocModal } from '../insights/reading.view'
 import { itemDialog } from '../inventory/items/itemdialog.view'
 import { partyDialog } from '../parties/partydialog.view'
+import { employeeDialog } from '../payroll/screens/employee.view'
 import { backup } from '../shell/data/backup.view'
 import { favToggle, isFavourite } from '../shell/menu/favourites.view'
 import { LETTERS } from '../shell/menu/letters.view'
@@ -45,6 +47,8 @@ function otherCommands(): Found[] {
     { name: 'New customer', on: onClick(partyDialog.c.open) },
     { name: 'New supplier', on: onClick(partyDialog.s.open) },
     { name: 'New item', on: onClick(itemDialog.open) },
+    { name: 'New employee', on: onClick(employeeDialog.open) },
+    { name: 'New journal voucher', on: onClick(voucherDialog.open, '', 'JV'), keys: 'Alt+J' },
     ...LETTERS.filter(({ when }) => when?.() !== false).map(({ label, on }) => ({ name: label, on })),
     ...usableItems().map(({ label, on, keys }) => ({ name: label, on, keys })),
     ...additions(),

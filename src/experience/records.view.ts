@@ -1,3 +1,4 @@
+import { subOpen } from '../automation/subscriptions/subdialog.view'
 import { refusal } from '../core/access/access'
 import { kindOf, knowing, type Name, TABLES } from '../core/kinds/collections'
 import { type AnyRecord, calledAs, recordName, recordsOf } from '../core/kinds/references'
@@ -8,14 +9,19 @@ import type { Doc } from '../core/trade/documents'
 import { type Expense, expTotals } from '../core/trade/expenses'
 import { totalsOf } from '../core/trade/figures'
 import { custBalance, suppBalance } from '../core/trade/parties'
-import { mayClick, onClick } from '../core/ui/actions'
+import { type Action, mayClick, onClick } from '../core/ui/actions'
 import { matches, textOf } from '../core/ui/forms/choose'
 import { recordEditors } from '../core/ui/forms/records'
 import { CO, money } from '../core/ui/state'
 import { moduleOf } from '../documents/access.view'
+import { preview } from '../documents/output/preview.view'
+import { projOpen } from '../projects/dialogs.view'
 import { opened } from '../reports/table.view'
+import { sjOpen } from '../service/job.view'
 import { mayView, navEntry } from '../shell/menu/menu.view'
 import type { Found } from '../shell/menu/search.view'
+import { tkOpen } from '../support/ticket.view'
+import { listed } from './screens.view'
 
 interface Often {
   of: Name
@@ -52,11 +58,21 @@ const screenOf = (of: Name, record: AnyRecord) =>
 
 export const mayFind = (of: Name, record: AnyRecord) => mayView(screenOf(of, record)) && !refusal(knowing(of, record))
 
+/** What has a page of its own, where all that belongs to it is seen. */
+const PAGES: Partial<Record<Name, Action<(id: string) => unknown>>> = {
+  docs: preview,
+  projects: projOpen,
+  subs: subOpen,
+  svcJobs: sjOpen,
+  tickets2: tkOpen,
+}
+
 /** Whoever may change a record gets its editor, and others see what it says. */
-function openerOf(of: Name, id: string) {
-  const own = of === 'docs' ? undefined : recordEditors.get(of)?.open
-  const editor = own && onClick(own, id)
-  return editor && mayClick(editor) ? editor : opened(of, id)
+function openerOf(of: Name, record: AnyRecord): Pick<Found, 'on' | 'at'> | undefined {
+  const own = PAGES[of] ?? recordEditors.get(of)?.open
+  const editor = own && onClick(own, record.id)
+  const on = editor && mayClick(editor) ? editor : opened(of, record.id)
+  return on ? { on } : listed(of, recordName(record))
 }
 
 /** What can be opened and is called somehow. The date of a payment is no name. */
@@ -64,12 +80,12 @@ const others = () =>
   TABLES.filter(of => {
     const [first] = recordsOf(CO(), of)
     if (!first || OFTEN.some(({ of: often }) => often === of)) return false
-    return recordName({ ...first, period: '', date: '', id: '' }) !== '' && openerOf(of, first.id) !== undefined
+    return recordName({ ...first, period: '', date: '', id: '' }) !== '' && openerOf(of, first) !== undefined
   })
 
 export function asFound(of: Name, record: AnyRecord): Found[] {
-  const on = openerOf(of, record.id)
-  if (!on) return []
+  const opener = openerOf(of, record)
+  if (!opener) return []
   const type = of === 'docs' ? String(record.type) : ''
   const { tell = kindOf(of).tell ?? [], amount } = OFTEN.find(often => often.of === of) ?? {}
   return [
@@ -80,7 +96,7 @@ export function asFound(of: Name, record: AnyRecord): Found[] {
         .slice(0, 2)
         .join(' · '),
       kind: type ? [typeName(CO(), type), T[type]?.c ?? ''] : [kindOf(of).one, navEntry(screenOf(of, record))?.c ?? ''],
-      on,
+      ...opener,
       amount: amount?.(record as never) || undefined,
     },
   ]

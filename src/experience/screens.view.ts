@@ -1,7 +1,9 @@
 import { SUB_TABS } from '../automation/subscriptions/subscriptions.view'
 import { BOOK_TABS, goToBooks } from '../books/accounting/books.view'
 import { refusal } from '../core/access/access'
+import type { Name } from '../core/kinds/collections'
 import { onClick } from '../core/ui/actions'
+import { listSeek } from '../core/ui/list/state'
 import { type ListTab, showList } from '../core/ui/list/tabs'
 import { CO, F } from '../core/ui/state'
 import { expenseTabs } from '../finance/expenses/expenses.view'
@@ -44,6 +46,12 @@ export function beginIn(screen: string, key: string): Pick<Found, 'on' | 'at'>[]
   return adding ? [{ on: adding.on, at: [screen, key] }] : []
 }
 
+/** What has no dialog of its own stands alone in its list. */
+export function listed(of: Name, name: string): Pick<Found, 'on' | 'at'> | undefined {
+  const found = lists().find(({ list }) => list.of === of)
+  return found && { on: onClick(listSeek, found.list.key ?? '', name), at: [found.screen, found.key] }
+}
+
 export const additions = (): Found[] =>
   lists().flatMap(({ screen, key, list }) => {
     const adding = list.add?.()
@@ -56,12 +64,14 @@ export function places(): Found[] {
     (!feature || F(feature)) && !refusal(access)
   return [
     ...NAV.filter(({ k, hide }) => !hide && mayOpen(k)).map(asFound),
-    ...lists().map(({ screen, key, title }) => ({
-      name: title,
-      note: navEntry(screen)?.n,
-      on: onClick(showList, screen, key),
-      at: [screen] as const,
-    })),
+    ...lists()
+      .filter(({ screen, title }) => title !== navEntry(screen)?.n)
+      .map(({ screen, key, title }) => ({
+        name: title,
+        note: navEntry(screen)?.n,
+        on: onClick(showList, screen, key),
+        at: [screen] as const,
+      })),
     ...(mayOpen('books') ? BOOK_TABS.filter(isOn) : []).map(({ key, title }) => ({
       name: title,
       note: navEntry('books')?.n,
