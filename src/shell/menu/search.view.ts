@@ -143,7 +143,7 @@ function drawSearch(): Html {
   )
   return html`
     <div class="choose seek">
-      <input id="seek" class="search" type="search" value="${S.seek}" placeholder="${hint}…" aria-label="${hint}" autocomplete="off"
+      <input id="seek" class="search" type="search" value="${S.seek}" placeholder="${hint}…" aria-label="${hint}" autocomplete="off" autofocus
         role="combobox" aria-haspopup="grid" aria-autocomplete="list" aria-expanded="${String(count > 0)}" aria-controls="seek-list"
         ${marked >= 0 && marked < count && html`aria-activedescendant="seek-${marked}"`}
         ${onInput(searchRun, VALUE)} ${onClick(searchRun, VALUE)}>
