@@ -5,7 +5,10 @@ import * as apprRules from './approvals/rules.view'
 import * as aiConnection from './assistant/connection.view'
 import * as auto from './automation/auto.view'
 import * as batches from './automation/batches.view'
+import * as campaigns from './automation/campaigns/campaigns.view'
 import * as patterns from './automation/patterns.view'
+import * as autoRules from './automation/rules/rules.view'
+import * as ruleRuns from './automation/rules/run'
 import * as scheduled from './automation/schedules'
 import * as schedules from './automation/schedules.view'
 import * as subReport from './automation/subscriptions/report'
@@ -27,6 +30,7 @@ import * as periodClose from './books/closing/closing.view'
 import * as dataCheck from './books/closing/datacheck.view'
 import * as group from './books/group/group.view'
 import * as mirror from './books/group/mirror'
+import * as moving from './books/moving/moving.view'
 import * as calendar from './calendar/calendar.view'
 import * as taskDashboard from './calendar/dashboard.view'
 import * as tasks from './calendar/tasks.view'
@@ -111,6 +115,7 @@ import * as items from './inventory/items/items.view'
 import * as priceLists from './inventory/items/pricelists.view'
 import * as stock from './inventory/stock.view'
 import * as leads from './leads/leads.view'
+import * as sync from './online/sync/sync.view'
 import * as progressBilling from './operations/contracts/progress'
 import * as contractReports from './operations/contracts/reports'
 import * as subcontractBooks from './operations/contracts/subcontracts'
@@ -194,6 +199,7 @@ import * as planReports from './reports/books/plans'
 import * as statementReports from './reports/books/statements'
 import * as taxReturn from './reports/books/taxreturn'
 import * as taxSummary from './reports/books/taxsummary'
+import * as ownReports from './reports/builder/builder.view'
 import * as reportsShown from './reports/hiding.view'
 import * as reports from './reports/reports.view'
 import * as favourites from './reports/saved/favourites.view'
@@ -283,7 +289,7 @@ import * as taxCodes from './tax/taxcodes.view'
 const modules: { install(): void }[] = [
   ...[window, keys, signin, records, bin, settings, users, roleCards],
   ...[company, features, tools, region, numbering, companies, lists],
-  ...[dataFolder, backup, rawData, clearing, encryption, copies, auditCard, keysCard, unsaved, date, menuBar],
+  ...[dataFolder, backup, moving, rawData, clearing, encryption, copies, auditCard, keysCard, unsaved, date, menuBar],
   ...[paperLooks, bilingual, bilingualCard, checklist, paperMarks, payQR, texts],
   ...[tasks, calendar, moneyCalendar],
   ...[
@@ -305,7 +311,19 @@ const modules: { install(): void }[] = [
   ],
   ...[lockedPdf, docPassword, docFile, quickExport],
   ...[leads],
-  ...[patterns, templates, scheduled, schedules, batches, auto, subscriptions, subReport],
+  ...[
+    patterns,
+    templates,
+    scheduled,
+    schedules,
+    batches,
+    auto,
+    subscriptions,
+    subReport,
+    campaigns,
+    ruleRuns,
+    autoRules,
+  ],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists, costMethod],
   ...[
     owed,
@@ -376,7 +394,7 @@ const modules: { install(): void }[] = [
     dashboard,
     taskDashboard,
   ],
-  ...[favourites, savedReports, balanceChanges, carbon, statement],
+  ...[favourites, savedReports, ownReports, balanceChanges, carbon, statement],
   ...[
     reports,
     reportsShown,
@@ -422,6 +440,7 @@ const modules: { install(): void }[] = [
   ...[screenLooks, letters, sorting, privacy, aiConnection],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
   ...[search, favouriteScreens, help, recent, foundRecords, finding],
+  sync,
 ]
 
 /** A module that fails leaves the others working. */

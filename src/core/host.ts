@@ -81,8 +81,8 @@ export interface HostRequests {
   /** Opens a link in the browser, mail program or wherever it belongs. */
   openLink(address: string): boolean
   http(request: ProxyRequest): ProxyAnswer
-  /** Asks the user whether the program may call an address: to send invoices there, or what employees earn. */
-  allowHost(address: string, what?: 'invoices' | 'staff'): boolean
+  /** Asks the user whether the program may call an address: to send invoices there, what employees earn, or all data. */
+  allowHost(address: string, what?: 'invoices' | 'staff' | 'company'): boolean
 
   /** Writes the summary that AI assistants read, or deletes it. */
   aiSummary(text: string | null): boolean
