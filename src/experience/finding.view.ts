@@ -48,7 +48,7 @@ function otherCommands(): Found[] {
     { name: 'New supplier', on: onClick(partyDialog.s.open) },
     { name: 'New item', on: onClick(itemDialog.open) },
     { name: 'New employee', on: onClick(employeeDialog.open) },
-    { name: 'New journal voucher', on: onClick(voucherDialog.open, '', 'JV'), keys: 'Alt+J' },
+    { name: 'New journal voucher', on: onClick(voucherDialog.open, '', 'JV') },
     ...LETTERS.filter(({ when }) => when?.() !== false).map(({ label, on }) => ({ name: label, on })),
     ...usableItems().map(({ label, on, keys }) => ({ name: label, on, keys })),
     ...additions(),

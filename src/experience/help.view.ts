@@ -14,16 +14,15 @@ const HELP: Partial<Record<string, string>> = {
     'Quotations, orders, invoices, delivery notes and credit notes. Convert one into the next, so that nothing is typed twice. Alt + N begins a new invoice.',
   purch:
     'Purchase orders and suppliers’ bills. “Read supplier invoice” fills in a bill from an XML file, a PDF or a photo; check it before you save.',
-  exp: 'Money spent with or without a supplier. A reference that is there twice is pointed out.',
+  exp: 'Money spent with or without a supplier. A photo of the receipt stays with it.',
   pay: 'Money in and out. One payment can cover several invoices, and a post-dated cheque counts when its date comes.',
-  stock:
-    'What is on hand in each godown, with transfers, counts and adjustments. Goods are valued at their average cost.',
+  stock: 'What is on hand in each godown and what it is worth, with transfers, counts and adjustments.',
   mfg: 'Bills of materials, routing, work orders, planning (MRP), capacity and traceability. Completing a work order puts the finished goods in stock at what they really cost.',
   subs: 'Plans, and the customers who are subscribed to them. Invoices are made ahead of each period; an upgrade or downgrade charges or credits the days that are left.',
   ops2: 'Appointments, equipment rental, subcontracts with retention, a library of papers that reminds you before they expire, and goods that weren’t as they should be.',
   books:
     'Ledgers, vouchers, the close of each period, and several companies seen as one. Closed months can’t be changed.',
-  rep: 'Every report: choose the dates, then take it as PDF, Excel or CSV, or print it. A line of the trial balance, the profit and loss or the balance sheet opens its ledger.',
+  rep: 'Every report: choose the dates, then print it, or take it along as PDF or Excel. A line of the trial balance, the profit and loss or the balance sheet opens its ledger.',
   hr: 'Employees, attendance, payroll and what each country asks for. Approving the payroll posts it to the books.',
   privacy:
     'What people ask about their data, consent, how long data is kept, processing records, security events and incidents. It is no legal advice.',

@@ -48,8 +48,8 @@ export function install() {
     noteDoc(id)
     return inner(id)
   })
-  editDoc.wrap(inner => (id, ...more) => {
+  editDoc.wrap(inner => id => {
     noteDoc(id)
-    return inner(id, ...more)
+    return inner(id)
   })
 }

@@ -1,4 +1,3 @@
-import { subOpen } from '../automation/subscriptions/subdialog.view'
 import { refusal } from '../core/access/access'
 import { kindOf, knowing, type Name, TABLES } from '../core/kinds/collections'
 import { type AnyRecord, calledAs, recordName, recordsOf } from '../core/kinds/references'
@@ -62,7 +61,6 @@ export const mayFind = (of: Name, record: AnyRecord) => mayView(screenOf(of, rec
 const PAGES: Partial<Record<Name, Action<(id: string) => unknown>>> = {
   docs: preview,
   projects: projOpen,
-  subs: subOpen,
   svcJobs: sjOpen,
   tickets2: tkOpen,
 }
