@@ -15,6 +15,7 @@ import { CO, money } from '../core/ui/state'
 import { moduleOf } from '../documents/access.view'
 import { preview } from '../documents/output/preview.view'
 import { projOpen } from '../projects/dialogs.view'
+import { rbOpen } from '../reports/builder/builder.view'
 import { opened } from '../reports/table.view'
 import { sjOpen } from '../service/job.view'
 import { mayView, navEntry } from '../shell/menu/menu.view'
@@ -61,6 +62,7 @@ export const mayFind = (of: Name, record: AnyRecord) => mayView(screenOf(of, rec
 const PAGES: Partial<Record<Name, Action<(id: string) => unknown>>> = {
   docs: preview,
   projects: projOpen,
+  myReports: rbOpen,
   svcJobs: sjOpen,
   tickets2: tkOpen,
 }
@@ -112,5 +114,5 @@ export function findRecords(typed: string): Found[] {
 }
 
 export function install() {
-  ahead('docs', (_, doc) => textOf('docs', doc as unknown as AnyRecord))
+  for (const { of } of OFTEN) ahead(of, (_, record) => textOf(of, record as unknown as AnyRecord))
 }

@@ -14,6 +14,7 @@ import { goToStaff, STAFF_TABS } from '../payroll/screens/staff.view'
 import { MFG_TABS } from '../production/production.view'
 import { PROC_TABS } from '../purchasing/procurement.view'
 import { describe, reportMenu } from '../reports/reports'
+import { openTabs } from '../reports/reports.view'
 import { go, mayOpen, NAV, type NavEntry, navEntry } from '../shell/menu/menu.view'
 import type { Found } from '../shell/menu/search.view'
 import { tipOf } from '../shell/menu/toolsbox.view'
@@ -82,6 +83,7 @@ export function places(): Found[] {
       note: navEntry(area)?.n,
       on: onClick(goToStaff, key),
     })),
+    ...openTabs().map(({ title, view }) => ({ name: title, note: navEntry('rep')?.n, on: onClick(go, view) })),
     ...reportMenu(CO()).flatMap(({ title: group, reports }) =>
       reports.map(report => ({
         name: report.title,
