@@ -1,18 +1,11 @@
-import { SUB_TABS } from '../automation/subscriptions/subscriptions.view'
 import { BOOK_TABS, goToBooks } from '../books/accounting/books.view'
 import { refusal } from '../core/access/access'
 import type { Name } from '../core/kinds/collections'
 import { onClick } from '../core/ui/actions'
 import { listSeek } from '../core/ui/list/state'
-import { type ListTab, showList } from '../core/ui/list/tabs'
+import { showList } from '../core/ui/list/tabs'
 import { CO, F } from '../core/ui/state'
-import { expenseTabs } from '../finance/expenses/expenses.view'
-import { payTabs } from '../finance/payments/payments.view'
-import { stockTabs } from '../inventory/stock.view'
-import { OPS_TABS } from '../operations/operations.view'
 import { goToStaff, STAFF_TABS } from '../payroll/screens/staff.view'
-import { MFG_TABS } from '../production/production.view'
-import { PROC_TABS } from '../purchasing/procurement.view'
 import { describe, reportMenu } from '../reports/reports'
 import { openTabs } from '../reports/reports.view'
 import { go, mayOpen, NAV, type NavEntry, navEntry } from '../shell/menu/menu.view'
@@ -23,20 +16,10 @@ import { openSettings, settingsTabs } from '../shell/settings.view'
 
 export const asFound = (entry: NavEntry): Found => ({ name: entry.n, note: tipOf(entry), on: onClick(go, entry.k) })
 
-/** The lists that share a screen, each found by its own name. */
-const LISTS: Record<string, readonly ListTab[]> = {
-  subs: SUB_TABS,
-  exp: expenseTabs,
-  pay: payTabs,
-  stock: stockTabs,
-  proc: PROC_TABS,
-  mfg: MFG_TABS,
-  ops2: OPS_TABS,
-}
-
+/** The lists that share their screen with others. */
 const lists = () =>
-  Object.entries(LISTS).flatMap(([screen, tabs]) =>
-    mayOpen(screen) ? tabs.filter(({ when }) => when?.() !== false).map(tab => ({ ...tab, screen })) : [],
+  NAV.filter(({ k }) => mayOpen(k)).flatMap(({ k, n, lists }) =>
+    (lists?.() ?? []).filter(({ when }) => when?.() !== false).map(tab => ({ ...tab, screen: k, note: n })),
   )
 
 /** What makes a list longer, on its screen. */
@@ -54,9 +37,9 @@ export function listed(of: Name, name: string): Pick<Found, 'on' | 'at'> | undef
 }
 
 export const additions = (): Found[] =>
-  lists().flatMap(({ screen, key, list }) => {
+  lists().flatMap(({ screen, key, list, note }) => {
     const adding = list.add?.()
-    return adding ? { name: adding.label, note: navEntry(screen)?.n, on: adding.on, at: [screen, key] as const } : []
+    return adding ? { name: adding.label, note, on: adding.on, at: [screen, key] as const } : []
   })
 
 /** Every place to go to: screens, their parts, reports and the tabs of Settings. */
@@ -66,10 +49,10 @@ export function places(): Found[] {
   return [
     ...NAV.filter(({ k, hide }) => !hide && mayOpen(k)).map(asFound),
     ...lists()
-      .filter(({ screen, title }) => title !== navEntry(screen)?.n)
-      .map(({ screen, key, title }) => ({
+      .filter(({ title, note }) => title !== note)
+      .map(({ screen, key, title, note }) => ({
         name: title,
-        note: navEntry(screen)?.n,
+        note,
         on: onClick(showList, screen, key),
         at: [screen] as const,
       })),

@@ -11,7 +11,7 @@ import { drawFigures } from '../../core/ui/figures'
 import { form } from '../../core/ui/forms/form'
 import { dayTool } from '../../core/ui/list/days'
 import { list } from '../../core/ui/list/list'
-import { drawListTabs, type ListTab, showList, toAddTo } from '../../core/ui/list/tabs'
+import { drawListTabs, showList, toAddTo } from '../../core/ui/list/tabs'
 import { CO, companyOpened, F, fdate, money, S } from '../../core/ui/state'
 import { monthStart, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
@@ -192,7 +192,7 @@ function drawMetrics(head: Html): Html {
     </section>`
 }
 
-export const SUB_TABS: ListTab[] = [
+const SUB_TABS = [
   { key: 'subs', title: 'Subscriptions', list: subs },
   { key: 'plans', title: 'Plans', list: plans },
   { key: 'coupons', title: 'Coupons', list: coupons },
@@ -216,6 +216,7 @@ export function install() {
     f: 'subs',
     perm: 'sales',
     sub: 'Plans, trials, automatic invoices, upgrades and MRR',
+    lists: () => SUB_TABS,
   })
   VIEWS.subs = () => ({
     acts: [toAddTo('subs', SUB_TABS)],
