@@ -73,7 +73,11 @@ import * as docFields from './documents/settings/docfields.view'
 import * as labels from './documents/settings/labels.view'
 import * as texts from './documents/settings/texts.view'
 import * as typeNames from './documents/settings/typenames.view'
+import * as finding from './experience/finding.view'
 import * as gettingStarted from './experience/gettingstarted.view'
+import * as help from './experience/help.view'
+import * as recent from './experience/recent.view'
+import * as foundRecords from './experience/records.view'
 import * as accounts from './finance/accounts.view'
 import * as assets from './finance/assets/assets.view'
 import * as assetBooks from './finance/assets/booking'
@@ -249,9 +253,11 @@ import * as date from './shell/data/date.view'
 import * as encryption from './shell/data/encryption.view'
 import * as keysCard from './shell/data/keyscard.view'
 import * as unsaved from './shell/data/unsaved.view'
+import * as favouriteScreens from './shell/menu/favourites.view'
 import * as keys from './shell/menu/keys.view'
 import * as letters from './shell/menu/letters.view'
 import * as menuBar from './shell/menu/menubar.view'
+import * as search from './shell/menu/search.view'
 import * as records from './shell/records.view'
 import * as companies from './shell/settings/companies.view'
 import * as company from './shell/settings/company.view'
@@ -437,6 +443,7 @@ const modules: { install(): void }[] = [
   ...[headcountReports, dayReports, salaryReports, payingReports],
   ...[screenLooks, letters, sorting, privacy, aiConnection],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
+  ...[search, favouriteScreens, help, recent, foundRecords, finding],
   sync,
 ]
 

@@ -35,7 +35,7 @@ function followed(link: RowLink): Html | undefined {
 }
 
 /** What is no record of its own has a dialog at best, and a payment leads to what it paid. */
-function opened(of: Name, id: string): Html | undefined {
+export function opened(of: Name, id: string): Html | undefined {
   if (of === 'docs') return onClick(preview, id)
   if (!kindOf(of).apart) return onClick(rxView, of, id)
   const payment = of === 'payments' ? byId(CO().payments, id) : undefined
