@@ -1,3 +1,6 @@
+import * as alerts from './alerts/alerts'
+import * as asking from './alerts/asking.view'
+import * as alertReports from './alerts/reports'
 import * as approvals from './approvals/approvals.view'
 import * as heldDocs from './approvals/documents.view'
 import * as holding from './approvals/holding'
@@ -369,6 +372,7 @@ const modules: { install(): void }[] = [
     dashboard,
     taskDashboard,
   ],
+  ...[alerts, alertReports, asking],
   ...[favourites, savedReports, balanceChanges, carbon, statement],
   ...[
     reports,
