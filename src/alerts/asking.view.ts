@@ -51,9 +51,11 @@ const askRep = action('askRep', { view: 'rep' }, (key: string, filter: Partial<R
 
 function drawAnswer({ question, answer: { txt, list = [], kind, forecast, rep } }: Asked, at: number): Html {
   return html`
-    <li class="stack" id="asked${at}">
-      <p class="muted small" dir="auto">${question}</p>
-      <p>${txt}</p>
+    <section class="stack" id="asked${at}">
+      <div>
+        <p class="muted small" dir="auto">${question}</p>
+        <p>${txt}</p>
+      </div>
       ${list.length > 0 && html`<ul>${list.map(line => html`<li dir="auto">${line}</li>`)}</ul>`}
       ${
         kind &&
@@ -63,18 +65,18 @@ function drawAnswer({ question, answer: { txt, list = [], kind, forecast, rep } 
             ${rep && onReport(...rep) && html`<button class="link" ${onClick(askRep, ...rep)}>Open the report</button>`}
           </p>`
       }
-    </li>`
+    </section>`
 }
 
 const drawAsking = () => html`
   <div class="stack">
     <p class="muted">Answers come straight from your books, within your user's rights. The assistant never posts, approves or changes anything.</p>
-    <div class="row">
-      <input class="grow" id="ask-q" aria-label="Question" placeholder="e.g. Which customers have overdue invoices?" dir="auto" value="${S.askQ}" ${onInput(askType, VALUE)} ${onEnter(ask)}>
+    <div class="row fields">
+      <input id="ask-q" aria-label="Question" placeholder="e.g. Which customers have overdue invoices?" dir="auto" value="${S.askQ}" ${onInput(askType, VALUE)} ${onEnter(ask)}>
       <button class="btn pri" ${onClick(ask)}>Ask</button>
     </div>
     <p class="small">${SAMPLES.map((sample, at) => html`${at > 0 && ' · '}<button class="link" ${onClick(ask, sample)}>${sample}</button>`)}</p>
-    <ul class="rows" aria-live="polite">${S.asked?.map(drawAnswer)}</ul>
+    <div class="stack" aria-live="polite">${S.asked?.map(drawAnswer)}</div>
   </div>`
 
 export const askOpen = action('askOpen', { view: ['dash', 'rep'] }, () =>

@@ -2,7 +2,7 @@ import type { Company } from '../core/company'
 import { fdate, nameOfMonth, today } from '../core/values/dates'
 import { r2 } from '../core/values/values'
 import type { ReportFilter } from '../reports/filter'
-import { amounts, numbers, type Report, texts } from '../reports/report'
+import { amounts, numbers, type Report, states, texts } from '../reports/report'
 import { report } from '../reports/reports'
 import { intelAll } from './alerts'
 import { demandForecast, demandMonths } from './demand'
@@ -12,7 +12,7 @@ export const LEVELS = { high: 'High', medium: 'Medium', low: 'Low' } as const
 
 const alerts = (company: Company, { to }: ReportFilter): Report => ({
   title: `Alerts – things to check · to ${fdate(company, to)}`,
-  cols: [...texts('Level', 'Kind', 'What'), ...amounts('Amount'), ...texts('Why')],
+  cols: [...states('Level'), ...texts('Kind', 'What'), ...amounts('Amount'), ...texts('Why')],
   rows: intelAll(company, to).map(({ sev, kind, what, amt, why, link, view }) => ({
     cells: [LEVELS[sev], kind, what, amt, why],
     link,

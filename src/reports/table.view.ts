@@ -70,11 +70,13 @@ export function asListed({ cols, foot }: Report): Column<ReportRow>[] {
   }))
 }
 
-const STATES = ['paid', 'unpaid', 'partial', 'overdue', 'low']
+const STATES = ['paid', 'unpaid', 'partial', 'overdue']
+/** Of stock. An alert may be of low importance. */
+const LOW = 'LOW'
 
 function dressed({ kind }: ReportColumn, text: string, { bold }: ReportRow): Html {
   const state = text.toLowerCase()
-  if (kind === 'state' && STATES.includes(state)) return stPill(state)
+  if (kind === 'state' && (STATES.includes(state) || text === LOW)) return stPill(state)
   return bold && text ? html`<b>${text}</b>` : html`${text}`
 }
 
