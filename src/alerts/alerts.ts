@@ -1,4 +1,4 @@
-import { type Access, demand, Refusal, refusal } from '../core/access/access'
+import { Refusal, refusal } from '../core/access/access'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
 import { collection } from '../core/kinds/collections'
@@ -64,20 +64,19 @@ export const intelAll = derivedFor((company: Company, day: string): readonly Int
 /** What of today the user may know of. */
 export const myAlerts = (company: Company) => intelAll(company, today()).filter(({ view }) => !refusal({ view }))
 
-/** Whoever looks after the records of an alert may say that he has looked at it. */
-export const checking = ({ view }: IntelAlert): Access => ({ edit: view })
+export const findAlert = (company: Company, key: string) => myAlerts(company).find(alert => keyOf(alert) === key)
 
 /** Lets an alert rest, for everybody. */
 export function checkAlert(company: Company, key: string) {
-  const alert = myAlerts(company).find(alert => keyOf(alert) === key)
+  const alert = findAlert(company, key)
   if (!alert) throw new Refusal('This alert is no longer there')
-  demand(checking(alert))
   whole(company, () => {
     put(company, 'intelDismissed', { id: `al${gid()}`, key })
+    const old = company.intelDismissed.slice(0, -MOST)
     remove(
       company,
       'intelDismissed',
-      company.intelDismissed.slice(0, -MOST).map(({ id }) => id),
+      old.map(({ id }) => id),
     )
     audit(company, 'Alert marked as checked', `${alert.kind} · ${alert.what}`)
   })

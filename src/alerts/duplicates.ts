@@ -93,7 +93,8 @@ const again = <Row>(groups: readonly (readonly Row[])[]) =>
   groups.flatMap(([first, ...others]) => others.map(other => [first as Row, other] as const))
 
 function billedTwice(company: Company): IntelAlert[] {
-  const bills = allBy(company.docs, 'type', 'PB').filter(bill => plainName(bill.ref) && live(bill))
+  // What a schedule makes again and again has the words of the first one.
+  const bills = allBy(company.docs, 'type', 'PB').filter(bill => plainName(bill.ref) && live(bill) && !bill.recurId)
   const groups = alike(
     bills,
     ({ ref }) => plainName(ref),

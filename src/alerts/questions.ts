@@ -172,7 +172,7 @@ export const ASK_Q: readonly AskQuestion[] = [
     fn(company) {
       const owing = open(company, 'c')
       return {
-        txt: html`Customers owe you <b>${money(company, sum(owing))}</b> (${owing.length} customers).`,
+        txt: html`Customers owe you <b>${money(company, sum(owing))}</b> (${owing.length} ${owing.length === 1 ? 'customer' : 'customers'}).`,
         list: told(company, owing, 5),
         rep: ['aging', {}],
       }
@@ -187,7 +187,7 @@ export const ASK_Q: readonly AskQuestion[] = [
       const total = money(company, sum(late))
       return {
         txt: late.length
-          ? html`<b>${late.length}</b> customers have overdue invoices, <b>${total}</b> in total.`
+          ? html`<b>${late.length}</b> ${late.length === 1 ? 'customer has' : 'customers have'} overdue invoices, <b>${total}</b> in total.`
           : html`No customer has an overdue invoice.`,
         list: told(company, late, 6),
         rep: ['aging', {}],

@@ -34,8 +34,8 @@ function followed(link: RowLink): Html | undefined {
   return on && mayClick(on) ? on : undefined
 }
 
-/** What is no record of its own has a dialog at best, and a payment leads to what it paid. */
-function opened(of: Name, id: string): Html | undefined {
+/** Opens a record. What is none of its own has a dialog at best, and a payment leads to what it paid. */
+export function opened(of: Name, id: string): Html | undefined {
   if (of === 'docs') return onClick(preview, id)
   if (!kindOf(of).apart) return onClick(rxView, of, id)
   const payment = of === 'payments' ? byId(CO().payments, id) : undefined
