@@ -52,8 +52,9 @@ test('PDFs go into the folder for exports', async () => {
 })
 
 test('invoices are read from the inbox and put aside', async () => {
-  const scan = () => page.evaluate(() => desktop.scanInbox())
-  const done = (name: string) => page.evaluate(name => desktop.inboxDone(name), name)
+  const scan = () => page.evaluate(dir => desktop.scanInbox(dir), inbox)
+  const done = (name: string, size: number, dir = inbox) =>
+    page.evaluate(([dir, name, size]) => desktop.inboxDone(dir, name, size), [dir, name, size] as const)
   expect(await scan()).toEqual({ dir: inbox, files: [] })
   write(`${inbox}/a.PDF`, 'فاتورة')
   write(`${inbox}/notes.txt`, 'x')
@@ -61,25 +62,27 @@ test('invoices are read from the inbox and put aside', async () => {
   mkdirSync(`${inbox}/folder.pdf`)
   const b64 = Buffer.from('فاتورة').toString('base64')
   expect(await scan()).toEqual({ dir: inbox, files: [{ name: 'a.PDF', size: 12, b64 }] })
-  expect([await done('a.PDF'), await done('a.PDF'), await done('..'), await done('folder.pdf')]).toEqual([
-    true,
-    false,
-    false,
-    false,
-  ])
+  // Neither one that another has replaced, nor what lies where nobody has chosen a folder.
+  expect([await done('a.PDF', 11), await done('a.PDF', 12, home)]).toEqual([false, false])
+  expect(await page.evaluate(dir => desktop.scanInbox(dir), home)).toEqual({ dir: '', files: [] })
+  expect(await page.evaluate(dir => desktop.scanInbox(dir, ['a.PDF']), inbox)).toEqual({ dir: inbox, files: [] })
+  const sizes = { 'a.PDF': 12, '..': 0, 'folder.pdf': 0 }
+  const moved = [await done('a.PDF', 12)]
+  for (const [name, size] of Object.entries(sizes)) moved.push(await done(name, size))
+  expect(moved).toEqual([true, false, false, false])
   write(`${inbox}/a.PDF`, 'another')
-  expect(await done('a.PDF')).toBe(true)
+  expect(await done('a.PDF', 7)).toBe(true)
   expect(readdirSync(`${inbox}/Processed`).sort()).toEqual([expect.stringMatching(/^\d{13}-a\.PDF$/), 'a.PDF'])
 
   for (let number = 0; number < 41; number++) write(`${inbox}/${number}.xml`, 'x')
   const { files } = await scan()
   // The folder and the large file may be among the forty.
   expect([38, 39, 40]).toContain(files.length)
-  for (const { name } of files) await done(name)
+  for (const { name, size } of files) await done(name, size)
 
   // Many large ones come one after the other.
   for (const name of ['1.png', '2.png']) write(`${inbox}/${name}`, Buffer.alloc(11_000_000))
-  const some = await page.evaluate(async () => (await desktop.scanInbox()).files.map(({ name }) => name))
+  const some = await page.evaluate(async dir => (await desktop.scanInbox(dir)).files.map(({ name }) => name), inbox)
   expect(some.filter(name => name.endsWith('.png'))).toHaveLength(1)
 })
 

@@ -8,7 +8,10 @@ import * as apprRules from './approvals/rules.view'
 import * as aiConnection from './assistant/connection.view'
 import * as auto from './automation/auto.view'
 import * as batches from './automation/batches.view'
+import * as campaigns from './automation/campaigns/campaigns.view'
 import * as patterns from './automation/patterns.view'
+import * as autoRules from './automation/rules/rules.view'
+import * as ruleRuns from './automation/rules/run'
 import * as scheduled from './automation/schedules'
 import * as schedules from './automation/schedules.view'
 import * as subReport from './automation/subscriptions/report'
@@ -30,6 +33,7 @@ import * as periodClose from './books/closing/closing.view'
 import * as dataCheck from './books/closing/datacheck.view'
 import * as group from './books/group/group.view'
 import * as mirror from './books/group/mirror'
+import * as moving from './books/moving/moving.view'
 import * as calendar from './calendar/calendar.view'
 import * as taskDashboard from './calendar/dashboard.view'
 import * as tasks from './calendar/tasks.view'
@@ -100,6 +104,7 @@ import * as fleet from './fleet/fleet.view'
 import * as fleetReport from './fleet/report'
 import * as importing from './imports/importing.view'
 import * as rawData from './imports/rawdata.view'
+import * as inbox from './insights/inbox.view'
 import * as reading from './insights/reading.view'
 import * as oldItems from './inventory/classic.view'
 import * as costMethod from './inventory/costmethod.view'
@@ -109,6 +114,7 @@ import * as items from './inventory/items/items.view'
 import * as priceLists from './inventory/items/pricelists.view'
 import * as stock from './inventory/stock.view'
 import * as leads from './leads/leads.view'
+import * as sync from './online/sync/sync.view'
 import * as progressBilling from './operations/contracts/progress'
 import * as contractReports from './operations/contracts/reports'
 import * as subcontractBooks from './operations/contracts/subcontracts'
@@ -192,6 +198,7 @@ import * as planReports from './reports/books/plans'
 import * as statementReports from './reports/books/statements'
 import * as taxReturn from './reports/books/taxreturn'
 import * as taxSummary from './reports/books/taxsummary'
+import * as ownReports from './reports/builder/builder.view'
 import * as reportsShown from './reports/hiding.view'
 import * as reports from './reports/reports.view'
 import * as favourites from './reports/saved/favourites.view'
@@ -279,7 +286,7 @@ import * as taxCodes from './tax/taxcodes.view'
 const modules: { install(): void }[] = [
   ...[window, keys, signin, records, bin, settings, users, roleCards],
   ...[company, features, tools, region, numbering, companies, lists],
-  ...[dataFolder, backup, rawData, clearing, encryption, copies, auditCard, keysCard, unsaved, date, menuBar],
+  ...[dataFolder, backup, moving, rawData, clearing, encryption, copies, auditCard, keysCard, unsaved, date, menuBar],
   ...[paperLooks, bilingual, bilingualCard, checklist, paperMarks, payQR, texts],
   ...[tasks, calendar, moneyCalendar],
   ...[
@@ -301,7 +308,19 @@ const modules: { install(): void }[] = [
   ],
   ...[lockedPdf, docPassword, docFile, quickExport],
   ...[leads],
-  ...[patterns, templates, scheduled, schedules, batches, auto, subscriptions, subReport],
+  ...[
+    patterns,
+    templates,
+    scheduled,
+    schedules,
+    batches,
+    auto,
+    subscriptions,
+    subReport,
+    campaigns,
+    ruleRuns,
+    autoRules,
+  ],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists, costMethod],
   ...[
     owed,
@@ -318,7 +337,7 @@ const modules: { install(): void }[] = [
     pettyCash,
     petty,
   ],
-  ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
+  ...[buying, procurement, inbox, matching, landing, blanket, blanketOrders, procurementReports],
   ...[making, bomChanges, productionPlan, production, jobCards, subcontracting, shopFloor, productionReports],
   ...[subcontractBooks, progressBilling, subcontracts, operations, fleet],
   ...[projectRules, projectStock, projectDialogs, projects, projectReports],
@@ -372,8 +391,7 @@ const modules: { install(): void }[] = [
     dashboard,
     taskDashboard,
   ],
-  ...[alerts, alertReports, asking],
-  ...[favourites, savedReports, balanceChanges, carbon, statement],
+  ...[favourites, savedReports, ownReports, balanceChanges, carbon, statement],
   ...[
     reports,
     reportsShown,
@@ -417,7 +435,9 @@ const modules: { install(): void }[] = [
   ...[retailReports, einvoiceReport, attendanceReports, payrollReports, peopleReports, staffRegisters],
   ...[headcountReports, dayReports, salaryReports, payingReports],
   ...[screenLooks, letters, sorting, privacy, aiConnection],
+  ...[alerts, alertReports, asking],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
+  sync,
 ]
 
 /** A module that fails leaves the others working. */

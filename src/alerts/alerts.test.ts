@@ -167,6 +167,7 @@ test.each<[why: string, lists: Lists, ...expected: string[]]>([
   ['120 days', { docs: [entered(120)] }, `low: ${LATE}`],
   ['121 days', { docs: [entered(121)] }, `high: ${LATE}`],
   ['a draft', { docs: [entered(46, { draftOnly: true })] }],
+  ['an imported one', { docs: [entered(46)], importLog: [{ id: 'i', added: [{ arr: 'docs', id: 'TI-1' }] } as never] }],
   ['a sample', { docs: [entered(46)], settings: { name: 'Shop (Sample) ' } as Partial<Settings> }],
 
   ['a round voucher', { ...voucher(5000), docs: [doc('TI-1', { lines: line(500) })] }, `medium: ${ROUND}`],

@@ -9,6 +9,7 @@ import { live } from '../core/trade/documents'
 import { baseTotalOf } from '../core/trade/figures'
 import { datedIn } from '../core/trade/turnover'
 import { dayOfWeek, daysBetween, fdate, ymd } from '../core/values/dates'
+import { importedDocs } from '../imports/log'
 import { type IntelAlert, median } from './alert'
 
 const LATE = 45
@@ -20,7 +21,7 @@ function enteredLate(company: Company, from: string, to: string): IntelAlert[] {
     const { id, type, number, date, created } = doc
     const entered = created ? ymd(created) : date
     const days = daysBetween(date, entered)
-    if (days <= LATE || !live(doc)) return []
+    if (days <= LATE || !live(doc) || importedDocs(company).has(id)) return []
     return {
       kind: 'Entered late (back-dated)',
       sev: days > 120 ? 'high' : 'low',

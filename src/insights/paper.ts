@@ -102,10 +102,15 @@ export function readPaper(company: Company, lines: readonly (readonly Cell[])[])
     .flat()
     .find(cell => /\p{L}{3}/u.test(cell.text) && !WORDS.test(cell.text) && plainName(cell.text) !== own)
 
-  const [number] = [...behind(lines, LABELS.number)].flatMap(after => {
-    const found = NUMBER.exec(plainDigits(after))?.[1]?.replace(/[.]$/, '')
+  const numberIn = (after: string) => {
+    const found = NUMBER.exec(plainDigits(after).replace(/[‐-―]/g, '-'))?.[1]?.replace(/[.]$/, '')
     return found && !after.includes(UNKNOWN) && !IS_DAY.test(found) ? [found] : []
-  })
+  }
+  // Some papers only say "No.", below their title.
+  const bare = lines.flatMap(line =>
+    line.flatMap(({ text }, at) => (/^(no|nr|n[°º]|رقم)[.:]*$/i.test(text) ? numberIn(line[at + 1]?.text ?? '') : [])),
+  )
+  const [number] = [...[...behind(lines, LABELS.number)].flatMap(numberIn), ...(bare.length === 1 ? bare : [])]
   if (!number) unsure.add('number')
 
   // One day tells the order of all.
@@ -122,7 +127,7 @@ export function readPaper(company: Company, lines: readonly (readonly Cell[])[])
   const near = new Set(marks.flatMap(mark => codeOf(mark) ?? []))
   const cur = only('cur', near.size ? near : marked)
   if (!agree) unsure.add('total')
-  if (!sums.lines.length) unsure.add('lines')
+  if (!sums.lines.length || sums.lines.some(line => line.unsure)) unsure.add('lines')
 
   return {
     ...sums,
@@ -131,7 +136,7 @@ export function readPaper(company: Company, lines: readonly (readonly Cell[])[])
     date,
     due: dayBehind(LABELS.due),
     cur,
-    supplier: known?.name ?? first?.text ?? '',
+    supplier: known?.name ?? first?.text.replace(/[\s,(-]+(TRN|GSTIN|NTN|VAT|Tel)\b.*/, '') ?? '',
     trn,
     unsure: [...unsure],
   }

@@ -15,6 +15,8 @@ export interface ReadingLine {
   code: string
   /** Its tax category, as e-invoices name it. */
   cat: string
+  /** How many there are couldn't be read. */
+  unsure?: true
 }
 
 /** What a supplier's e-invoice says. */
