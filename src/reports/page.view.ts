@@ -11,7 +11,7 @@ import { type Html, html } from '../core/values/html'
 import { PERIODS, type PeriodKey, periodOf } from '../core/values/periods'
 import { barChart, donut } from '../printing/charts'
 import type { Act, ScreenView } from '../shell/menu/menu.view'
-import type { ReportFilter, ReportPick } from './filter'
+import { isOffered, type ReportFilter, type ReportPick } from './filter'
 import { REPORT_GROUPS } from './groups'
 import { repBack, repChosen, repHome, repPickStep, repRange, repSeek, repSet, repTab } from './open.view'
 import { repOptModal } from './options.view'
@@ -125,7 +125,7 @@ function drawHead(kind: ReportKind, filter: ReportFilter): Html {
             )}</optgroup>`,
         )}
       </select>
-      ${picksOf(CO(), kind).map(pick => drawPick(pick, filter))}
+      ${picksOf(CO(), kind).map(pick => isOffered(CO(), pick) && drawPick(pick, filter))}
       ${kind.asOf && drawDay('to', 'As of', filter)}
       <input class="search push" type="search" id="rep-seek" value="${S.repQ}" aria-label="Search in this report"
         placeholder="Search in this report" ${onInput(repSeek, VALUE)}>
