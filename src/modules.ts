@@ -188,6 +188,10 @@ import * as statementReports from './reports/books/statements'
 import * as taxReturn from './reports/books/taxreturn'
 import * as taxSummary from './reports/books/taxsummary'
 import * as reportsShown from './reports/hiding.view'
+import * as trend from './reports/insights/comparing'
+import * as customerProfit from './reports/insights/customers'
+import * as kpis from './reports/insights/kpi'
+import * as supplierPerformance from './reports/insights/suppliers'
 import * as reports from './reports/reports.view'
 import * as favourites from './reports/saved/favourites.view'
 import * as savedReports from './reports/saved/savedreports.view'
@@ -393,6 +397,7 @@ const modules: { install(): void }[] = [
     paymentReports,
     orderReport,
   ],
+  ...[kpis, trend, customerProfit, supplierPerformance],
   assetReports,
   ...[contractReports, rentalReport, libraryReport, qualityReports, fleetReport, maintenanceReport],
   ...[

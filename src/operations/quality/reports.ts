@@ -2,14 +2,13 @@ import type { Company } from '../../core/company'
 import { qfmt } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import { datedIn } from '../../core/trade/turnover'
-import { daysBetween, fdate, today } from '../../core/values/dates'
+import { daysBetween, today } from '../../core/values/dates'
 import type { ReportFilter } from '../../reports/filter'
+import { during } from '../../reports/periods'
 import { codes, dates, numbers, type Report, texts, totals } from '../../reports/report'
 import { report } from '../../reports/reports'
 import { IS_ST, inspPending, itemOn } from './inspection'
 import { NCR_SRC, NCR_ST } from './ncrs'
-
-const during = (company: Company, { from, to }: ReportFilter) => `${fdate(company, from)} – ${fdate(company, to)}`
 
 const ncrs = (company: Company, filter: ReportFilter): Report => ({
   title: `Non-conformances · ${during(company, filter)}`,
