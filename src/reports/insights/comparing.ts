@@ -106,6 +106,7 @@ export function install() {
     description: 'Each month against the same month last year',
     feature: 'acct',
     right: 'cost',
+    land: true,
     build: growth,
   })
 }

@@ -28,8 +28,11 @@ export interface SupplierPerformanceRow {
   onTimePct?: number
 }
 
-/** What else is known of suppliers in a period, by their ids. */
-export const supplierColumns: (ReportColumn & { of(company: Company, period: Period): (id: string) => Cell })[] = []
+/** What else is known of suppliers in a period, by their ids; nothing where the company doesn't note it. */
+export const supplierColumns: {
+  column: ReportColumn
+  of(company: Company, period: Period): ((id: string) => Cell) | undefined
+}[] = []
 
 /** How bills were paid with money. A return that was taken off paid nothing in time, nor late. */
 function paying(company: Company, bills: readonly Doc[]): Pick<SupplierPerformanceRow, 'days' | 'onTimePct'> {
@@ -60,13 +63,16 @@ export const suppPerf = (company: Company, period: Period): SupplierPerformanceR
     .sort((a, b) => b.value - a.value)
 
 function bySupplier(company: Company, filter: ReportFilter): Report {
-  const more = supplierColumns.map(column => column.of(company, filter))
+  const more = supplierColumns.flatMap(({ column, of }) => {
+    const cell = of(company, filter)
+    return cell ? { column, cell } : []
+  })
   const rows = suppPerf(company, filter).map(({ id, name, bills, value, ret, retPct, days, onTimePct }) => {
     const isKnown = byId(company.suppliers, id) !== undefined
     return {
       cells: [
         ...[name, bills, value, ret, retPct, days && Math.round(days), onTimePct && Math.round(onTimePct)],
-        ...[isKnown ? suppBalance(company, id) : 0, ...more.map(of => of(id))],
+        ...[isKnown ? suppBalance(company, id) : 0, ...more.map(({ cell }) => cell(id))],
       ],
       link: isKnown ? { rep: 'sstmt', supp: id } : undefined,
     }
@@ -80,7 +86,12 @@ function bySupplier(company: Company, filter: ReportFilter): Report {
         ...amounts('Purchases (net)', 'Returns'),
         ...percents('Returns %'),
       ],
-      ...[...numbers('Avg days to pay'), ...percents('Paid on time'), ...amounts('Balance now'), ...supplierColumns],
+      ...[
+        ...numbers('Avg days to pay'),
+        ...percents('Paid on time'),
+        ...amounts('Balance now'),
+        ...more.map(({ column }) => column),
+      ],
     ],
     rows,
     foot: totals(rows, [1, 2, 3]),
