@@ -196,6 +196,7 @@ import * as reports from './reports/reports.view'
 import * as favourites from './reports/saved/favourites.view'
 import * as savedReports from './reports/saved/savedreports.view'
 import * as statement from './reports/saved/statement.view'
+import * as reportSchedules from './reports/schedules/schedules.view'
 import * as attendanceReports from './reports/staff/attendance'
 import * as dayReports from './reports/staff/days'
 import * as headcountReports from './reports/staff/headcount'
@@ -397,7 +398,7 @@ const modules: { install(): void }[] = [
     paymentReports,
     orderReport,
   ],
-  ...[kpis, trend, customerProfit, supplierPerformance],
+  ...[kpis, trend, customerProfit, supplierPerformance, reportSchedules],
   assetReports,
   ...[contractReports, rentalReport, libraryReport, qualityReports, fleetReport, maintenanceReport],
   ...[

@@ -15,7 +15,7 @@ import { isOffered, type ReportFilter, type ReportPick } from './filter'
 import { REPORT_GROUPS } from './groups'
 import { repBack, repChosen, repHome, repPickStep, repRange, repSeek, repSet, repTab } from './open.view'
 import { repOptModal } from './options.view'
-import { repPDF, repPrint, repXLS } from './output.view'
+import { repCSV, repPDF, repPrint, repXLS } from './output.view'
 import { type Grouping, RANGES } from './periods'
 import type { Report } from './report'
 import {
@@ -28,6 +28,7 @@ import {
   reportKind,
   reportMenu,
 } from './reports'
+import { schedModal } from './schedules/schedules.view'
 import { narrowed } from './shaping'
 import { drawStaffFilter } from './staff/filter.view'
 import { asListed, drawTable, isStatement, moreRows, repMore } from './table.view'
@@ -168,6 +169,8 @@ export function drawPage(): ScreenView {
       { label: 'Download PDF', look: 'pri', on: onClick(repPDF) },
       ...(kind.actions?.() ?? []),
       { label: 'Export Excel', on: onClick(repXLS) },
+      { label: 'CSV', on: onClick(repCSV) },
+      { label: '⏰ Schedule', on: onClick(schedModal) },
       { label: 'Print', on: onClick(repPrint), keys: 'Ctrl+P' },
       { label: '⚙ Columns', on: onClick(repOptModal) },
     ],

@@ -47,6 +47,8 @@ export interface ReportKind extends Pick<Access, 'right' | 'view'> {
   drafts?: true
   /** It tells how things stand now, whatever days are chosen. */
   now?: true
+  /** Its paper lies on its side, however few columns it has. */
+  land?: true
   /** It also follows from the time of day. */
   timed?: true
   /** It tells of other companies, too. */
