@@ -190,6 +190,7 @@ import * as taxSummary from './reports/books/taxsummary'
 import * as reportsShown from './reports/hiding.view'
 import * as trend from './reports/insights/comparing'
 import * as customerProfit from './reports/insights/customers'
+import * as insights from './reports/insights/insights.view'
 import * as kpis from './reports/insights/kpi'
 import * as supplierPerformance from './reports/insights/suppliers'
 import * as reports from './reports/reports.view'
@@ -371,7 +372,7 @@ const modules: { install(): void }[] = [
     dashboard,
     taskDashboard,
   ],
-  ...[favourites, savedReports, balanceChanges, carbon, statement],
+  ...[insights, favourites, savedReports, balanceChanges, carbon, statement],
   ...[
     reports,
     reportsShown,

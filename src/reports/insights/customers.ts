@@ -1,12 +1,12 @@
 import { balances } from '../../books/balances'
-import { customerCosts } from '../../books/goods'
 import type { Company } from '../../core/company'
 import { isOwed } from '../../core/money/money'
 import { byId } from '../../core/records/records'
+import { stockValue } from '../../core/stock/docvalue'
 import { T } from '../../core/trade/doctypes'
 import { sumOf } from '../../core/trade/figures'
 import { custBalance } from '../../core/trade/parties'
-import { salesNet, turnover } from '../../core/trade/turnover'
+import { datedIn, salesNet, turnover } from '../../core/trade/turnover'
 import type { Period } from '../../core/values/periods'
 import { groupBy } from '../../core/values/values'
 import type { ReportFilter } from '../filter'
@@ -26,12 +26,22 @@ export interface CustomerProfitRow {
   margin: number
 }
 
+/** What the goods cost that left with documents to each customer, or came back, as it is booked. */
+function costsOf(company: Company, { from, to }: Period): ReadonlyMap<string, number> {
+  const costs = new Map<string, number>()
+  for (const { id, type, partyId = '' } of datedIn(company.docs, from, to)) {
+    const cost = T[type]?.party === 'c' ? -stockValue(company, id) : 0
+    if (cost) costs.set(partyId, (costs.get(partyId) ?? 0) + cost)
+  }
+  return costs
+}
+
 const marginOf = (gp: number, sales: number) => (sales ? (100 * gp) / sales : 0)
 
 /** What was earned by each customer, the most first. */
 export function custProfit(company: Company, period: Period): CustomerProfitRow[] {
   const sold = groupBy(turnover(company, period).sales, ({ partyId = '' }) => partyId)
-  const costs = customerCosts(company, period)
+  const costs = costsOf(company, period)
   return [...new Set([...sold.keys(), ...costs.keys()])]
     .map(id => {
       const docs = sold.get(id) ?? []
