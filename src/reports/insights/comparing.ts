@@ -1,6 +1,6 @@
 import { UNTAGGED } from '../../books/balances'
 import { centreMoves, costCentres } from '../../books/costcentres'
-import { companyOf, coName, grpAccess, grpMembers, grpRateAvg, grpRateOn } from '../../books/group/group'
+import { companyOf, coName, grpMembers, grpRateAvg, grpRateOn } from '../../books/group/group'
 import { plFigures } from '../../books/statements'
 import type { Company } from '../../core/company'
 import { fdate, monthEnd, monthText, stepMonth } from '../../core/values/dates'
@@ -64,9 +64,9 @@ export interface EntityRow {
   amounts?: readonly [rev: number, np: number, cash: number, ar: number]
 }
 
-/** The companies of the group side by side, before what they sold each other is taken out. */
+/** The companies of the group side by side, for who may see it, before what they sold each other is taken out. */
 export const biEntRows = (period: Period): EntityRow[] =>
-  (grpAccess() ? grpMembers() : []).map(id => {
+  grpMembers().map(id => {
     const company = companyOf(id)
     const cur = company.settings.currency
     const [mean, closing] = [grpRateAvg(cur, period), grpRateOn(cur, period.to)]

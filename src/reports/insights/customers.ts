@@ -11,7 +11,17 @@ import type { Period } from '../../core/values/periods'
 import { groupBy } from '../../core/values/values'
 import type { ReportFilter } from '../filter'
 import { during } from '../periods'
-import { amounts, numbers, percents, type Report, type ReportRow, texts, toLedger, totals } from '../report'
+import {
+  amounts,
+  numbers,
+  percents,
+  type Report,
+  type ReportColumn,
+  type ReportRow,
+  texts,
+  toLedger,
+  totals,
+} from '../report'
 import { report } from '../reports'
 
 export interface CustomerProfitRow {
@@ -57,6 +67,8 @@ export function custProfit(company: Company, period: Period): CustomerProfitRow[
     .sort((a, b) => b.gp - a.gp)
 }
 
+const BALANCE: ReportColumn = { label: 'Balance now', kind: 'money', view: 'cust' }
+
 function byCustomer(company: Company, filter: ReportFilter): Report {
   const earned = custProfit(company, filter)
   const rows = earned.map(({ id, name, docs, sales, cogs, gp, margin }): ReportRow => {
@@ -76,7 +88,7 @@ function byCustomer(company: Company, filter: ReportFilter): Report {
     title: `Customer profitability · ${during(company, filter)}`,
     cols: [
       ...[...texts('Customer'), ...numbers('Invoices'), ...amounts('Sales (net)', 'Cost of goods', 'Gross profit')],
-      ...[...percents('Margin'), ...amounts('Balance now')],
+      ...[...percents('Margin'), BALANCE],
     ],
     rows,
     foot: rows.length ? [...foot, marginOf(Number(foot[4]), Number(foot[2]))] : undefined,

@@ -53,13 +53,15 @@ function figureOf(tile: (typeof BI_TILES)[number]): Figures {
   }
 }
 
-function drawFigureGrid(): Html {
-  const { tiles, hide } = biLayout()
-  const shown = tiles
-    .filter(key => !hide.includes(key))
-    .flatMap(key => BI_TILES.find(tile => tile.key === key && (!tile.view || mayView(tile.view))) ?? [])
-  return drawFigures(shown.map(figureOf), 'five')
-}
+/** Parts in the user's order, without those that he hides or may not see. */
+const shownOf = <Part extends { key: string; view?: string }>(
+  parts: readonly Part[],
+  order: readonly string[],
+  hidden: readonly string[],
+) =>
+  order.flatMap(
+    key => parts.find(part => part.key === key && !hidden.includes(key) && mayView(part.view ?? 'rep')) ?? [],
+  )
 
 function drawContext(): Html {
   const { now, before, range } = figures()
@@ -74,15 +76,17 @@ function drawContext(): Html {
     ${said(`${told}. Click a figure to see the report behind it.`)}`
 }
 
-function drawSections(): Html {
-  const { secs, hideSec } = biLayout()
-  const shown = secs
-    .filter(key => !hideSec.includes(key))
-    .flatMap(key => BI_SECTIONS.find(one => one.key === key) ?? [])
+/** Stand between the figures and what follows: things to look at. */
+export const biCards: (() => Html | false)[] = []
+
+function drawAnswers(): Html {
+  const { tiles, hide, secs, hideSec } = biLayout()
   return html`
-    <div class="cards">${shown.map(
+    ${drawFigures(shownOf(BI_TILES, tiles, hide).map(figureOf), 'five')}
+    ${biCards.map(attempt)}
+    <div class="cards">${shownOf(BI_SECTIONS, secs, hideSec).map(
       ({ key, label, draw, width }) => html`
-        <section class="card w${width}" id="bi-${key}">
+        <section class="card w${width}" id="bi-part-${key}">
           <header><h2>${label}</h2></header>
           <div class="in"><div class="stack">${attempt(draw)}</div></div>
         </section>`,
@@ -97,8 +101,7 @@ function drawInsights(): ScreenView {
     acts: [reportAct('Export / print', 'kpi', filter), { label: '⚙ Customize', on: onClick(biCustom) }],
     html: html`
       <section class="card"><div class="in stack">${drawChoice()}${isReady && drawContext()}</div></section>
-      ${isReady ? drawFigureGrid() : html`<div aria-busy="true"><i class="skel"></i></div>`}
-      ${isReady && drawSections()}`,
+      ${isReady ? drawAnswers() : html`<div aria-busy="true"><i class="skel"></i></div>`}`,
   }
 }
 

@@ -81,7 +81,7 @@ function drawList(list: List) {
         const move = (step: 1 | -1, sign: string, way: string, isLast: boolean) =>
           html`<button class="btn low quiet icon" aria-label="Move ${label} ${way}" ${isLast && 'disabled'} ${onClick(biMove, list, key, step)}>${sign}</button>`
         return html`
-          <li id="bi-part-${key}">
+          <li id="bi-show-${key}">
             <label class="tick">
               <input type="checkbox" ${!draft[hidden].includes(key) && 'checked'} ${onChange(biShow, list, key)}> ${label}
             </label>

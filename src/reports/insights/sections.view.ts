@@ -1,12 +1,12 @@
 import { goToBooks } from '../../books/accounting/books.view'
-import { GRP_CFG, grpMembers } from '../../books/group/group'
+import { GRP_CFG, grpAccess, grpMembers } from '../../books/group/group'
 import { plain } from '../../core/money/money'
 import { onClick } from '../../core/ui/actions'
 import { CO, fdate, money } from '../../core/ui/state'
 import { nameOfMonth } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { barChart } from '../../printing/charts'
-import { mayOpen } from '../../shell/menu/menu.view'
+import { mayOpen, mayView } from '../../shell/menu/menu.view'
 import { reportAct } from '../../shell/reportlinks.view'
 import { hasReport, reportName } from '../reports'
 import { SCHED_EVERY, SCHED_PER, schedList, schedNext } from '../schedules/schedules'
@@ -86,24 +86,32 @@ function drawCentres(): Html {
     ${drawReports(['Profit by cost centre report', 'ccpl'])}`
 }
 
-const entities = answering(choice => biEntRows(choice))
+const entities = answering(biEntRows)
+
+/** The amounts of a company in their order, and who may know them. */
+const AMOUNTS = [
+  { label: 'Revenue' },
+  { label: 'Net profit' },
+  { label: 'Cash & bank', view: 'acc' },
+  { label: 'Receivables', view: 'cust' },
+]
 
 function drawEntities(): Html {
-  const { cur = '' } = GRP_CFG() ?? {}
-  if (!areReady(grpMembers())) return html`<div aria-busy="true"><i class="skel"></i></div>`
-  const rows = entities()
-  if (!rows.length)
+  if (!grpAccess())
     return said(
       'Link your companies as a group (Accounting → Group & consolidation) to compare them side by side in one currency.',
     )
+  if (!areReady(grpMembers())) return html`<div aria-busy="true"><i class="skel"></i></div>`
+  const cur = GRP_CFG()?.cur
+  const isShown = (at: number) => mayView(AMOUNTS[at]?.view ?? 'rep')
   return html`
     <div class="tbl"><table>
-      <thead><tr><th>Company</th><th class="n">Revenue</th><th class="n">Net profit</th><th class="n">Cash &amp; bank</th><th class="n">Receivables</th></tr></thead>
-      <tbody>${rows.map(
+      <thead><tr><th>Company</th>${AMOUNTS.map(({ label }, at) => isShown(at) && html`<th class="n">${label}</th>`)}</tr></thead>
+      <tbody>${entities().map(
         ({ name, cur: own, amounts }) => html`
           <tr>
             <td><span dir="auto">${name}</span> <small class="muted">${own}</small></td>
-            ${amounts?.map(amount) ?? html`<td colspan="4" class="muted">No exchange rate ${own} → ${cur}</td>`}
+            ${amounts?.map((value, at) => isShown(at) && amount(value)) ?? html`<td colspan="4" class="muted">No exchange rate ${own} → ${cur}</td>`}
           </tr>`,
       )}</tbody>
     </table></div>
@@ -146,11 +154,21 @@ function drawSchedules(): Html {
     })}</ul>`
 }
 
+interface Section {
+  key: string
+  label: string
+  draw: () => Html
+  /** Of the twelve columns of the screen. */
+  width: 5 | 7
+  /** The module that it belongs to. */
+  view?: string
+}
+
 /** What stands below the figures. */
-export const BI_SECTIONS = [
+export const BI_SECTIONS: readonly Section[] = [
   { key: 'trend', label: 'Sales trend & growth · 12 months', draw: drawTrend, width: 7 },
   { key: 'cc', label: 'Branch / department comparison', draw: drawCentres, width: 5 },
   { key: 'ent', label: 'Entity comparison', draw: drawEntities, width: 7 },
-  { key: 'cust', label: 'Most profitable customers', draw: drawCustomers, width: 5 },
+  { key: 'cust', label: 'Most profitable customers', draw: drawCustomers, width: 5, view: 'sales' },
   { key: 'sched', label: 'Scheduled reports', draw: drawSchedules, width: 7 },
-] as const
+]

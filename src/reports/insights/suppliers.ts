@@ -62,6 +62,8 @@ export const suppPerf = (company: Company, period: Period): SupplierPerformanceR
     })
     .sort((a, b) => b.value - a.value)
 
+const BALANCE: ReportColumn = { label: 'Balance now', kind: 'money', view: 'supp' }
+
 function bySupplier(company: Company, filter: ReportFilter): Report {
   const more = supplierColumns.flatMap(({ column, of }) => {
     const cell = of(company, filter)
@@ -86,12 +88,7 @@ function bySupplier(company: Company, filter: ReportFilter): Report {
         ...amounts('Purchases (net)', 'Returns'),
         ...percents('Returns %'),
       ],
-      ...[
-        ...numbers('Avg days to pay'),
-        ...percents('Paid on time'),
-        ...amounts('Balance now'),
-        ...more.map(({ column }) => column),
-      ],
+      ...[...numbers('Avg days to pay'), ...percents('Paid on time'), BALANCE, ...more.map(({ column }) => column)],
     ],
     rows,
     foot: totals(rows, [1, 2, 3]),
