@@ -14,7 +14,7 @@ const drawPDF: BrowserCommand<[page: string]> = async ({ context }, page) => {
 }
 
 /** A busy machine isn't a fault. */
-const patience = { testTimeout: 600_000, expect: { poll: { timeout: 20_000 } } }
+const patience = { testTimeout: 600_000, hookTimeout: 600_000, expect: { poll: { timeout: 20_000 } } }
 
 export default defineConfig({
   test: {

@@ -1,4 +1,6 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { Client } from '@modelcontextprotocol/sdk/client/index.js'
+import { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js'
 import { expect, test } from 'vitest'
 import type { DesktopBridge } from '../src/core/host'
 import { asked, newHome, start, TAKE_OFFERED } from './desktop'
@@ -50,34 +52,37 @@ test('PDFs go into the folder for exports', async () => {
 })
 
 test('invoices are read from the inbox and put aside', async () => {
-  const scan = () => page.evaluate(() => desktop.scanInbox())
-  const done = (name: string) => page.evaluate(name => desktop.inboxDone(name), name)
-  expect(await scan()).toEqual({ dir: inbox, files: [] })
+  const scan = () => page.evaluate(dir => desktop.scanInbox(dir), inbox)
+  const done = (name: string, size: number, dir = inbox) =>
+    page.evaluate(([dir, name, size]) => desktop.inboxDone(dir, name, size), [dir, name, size] as const)
+  expect(await scan()).toEqual({ dir: inbox, files: [], large: [] })
   write(`${inbox}/a.PDF`, 'فاتورة')
   write(`${inbox}/notes.txt`, 'x')
   write(`${inbox}/large.pdf`, Buffer.alloc(15_000_001))
   mkdirSync(`${inbox}/folder.pdf`)
   const b64 = Buffer.from('فاتورة').toString('base64')
-  expect(await scan()).toEqual({ dir: inbox, files: [{ name: 'a.PDF', size: 12, b64 }] })
-  expect([await done('a.PDF'), await done('a.PDF'), await done('..'), await done('folder.pdf')]).toEqual([
-    true,
-    false,
-    false,
-    false,
-  ])
+  expect(await scan()).toEqual({ dir: inbox, files: [{ name: 'a.PDF', size: 12, b64 }], large: ['large.pdf'] })
+  // Neither one that another has replaced, nor what lies where nobody has chosen a folder.
+  expect([await done('a.PDF', 11), await done('a.PDF', 12, home)]).toEqual([false, false])
+  expect(await page.evaluate(dir => desktop.scanInbox(dir), home)).toEqual({ dir: '', files: [], large: [] })
+  expect((await page.evaluate(dir => desktop.scanInbox(dir, ['a.PDF']), inbox)).files).toEqual([])
+  const sizes = { 'a.PDF': 12, '..': 0, 'folder.pdf': 0 }
+  const moved = [await done('a.PDF', 12)]
+  for (const [name, size] of Object.entries(sizes)) moved.push(await done(name, size))
+  expect(moved).toEqual([true, false, false, false])
   write(`${inbox}/a.PDF`, 'another')
-  expect(await done('a.PDF')).toBe(true)
+  expect(await done('a.PDF', 7)).toBe(true)
   expect(readdirSync(`${inbox}/Processed`).sort()).toEqual([expect.stringMatching(/^\d{13}-a\.PDF$/), 'a.PDF'])
 
   for (let number = 0; number < 41; number++) write(`${inbox}/${number}.xml`, 'x')
   const { files } = await scan()
   // The folder and the large file may be among the forty.
   expect([38, 39, 40]).toContain(files.length)
-  for (const { name } of files) await done(name)
+  for (const { name, size } of files) await done(name, size)
 
   // Many large ones come one after the other.
   for (const name of ['1.png', '2.png']) write(`${inbox}/${name}`, Buffer.alloc(11_000_000))
-  const some = await page.evaluate(async () => (await desktop.scanInbox()).files.map(({ name }) => name))
+  const some = await page.evaluate(async dir => (await desktop.scanInbox(dir)).files.map(({ name }) => name), inbox)
   expect(some.filter(name => name.endsWith('.png'))).toHaveLength(1)
 })
 
@@ -119,12 +124,37 @@ test('only the user allows the program to call a host', async () => {
   await expect(allow('asp.example')).rejects.toThrow('Use an https:// address')
 })
 
-test('AI assistants read a summary as long as the user wants it', async () => {
-  const summary = (text: string | null) => page.evaluate(text => desktop.aiSummary(text), text)
-  const { exe, mcp, snap, on } = await page.evaluate(() => desktop.aiConnection())
-  expect([existsSync(exe), existsSync(mcp), snap, on]).toEqual([true, true, `${settings}/ai-snapshot.json`, false])
-  expect(await summary('{"company":"عامل"}')).toBe(true)
-  expect(readFileSync(snap, 'utf8')).toBe('{"company":"عامل"}')
-  expect((await page.evaluate(() => desktop.aiConnection())).on).toBe(true)
-  expect([await summary(null), await summary(null), existsSync(snap)]).toEqual([true, true, false])
+test('AI assistants read a summary of the company as long as the user wants it', async () => {
+  const { snap, on } = await page.evaluate(() => desktop.aiConnection())
+  expect([snap, on]).toEqual([`${settings}/ai-snapshot.json`, false])
+  await openScreen(page, 'Settings')
+  await page.getByRole('tab', { name: 'Backup & data' }).click()
+  await page.locator('#ai-on').check()
+  await page.getByText('AI connection on – summary file written').waitFor()
+  await page.getByRole('button', { name: 'How to connect' }).click()
+  // The user copies it into the settings of the assistant's program, which starts what stands there.
+  const config = JSON.parse(await page.locator('#ai-config').inputValue())
+  const assistant = new Client({ name: 'assistant', version: '1' })
+  await assistant.connect(new StdioClientTransport(config.mcpServers['quarlo-erp']))
+  const ask = async (name: string) => {
+    const { content } = await assistant.callTool({ name, arguments: {} })
+    return (content as [{ text: string }])[0].text
+  }
+  const company = await page.locator('#wsSel option:checked').textContent()
+  expect(JSON.parse(await ask('company_summary'))).toMatchObject({ company, currency: 'AED' })
+  expect(JSON.parse(await ask('overdue_invoices'))).not.toEqual([])
+  await page.getByRole('button', { name: 'Close' }).last().click()
+  // A moment after each save, it hears what is new.
+  await page.getByRole('tab', { name: 'Company', exact: true }).click()
+  await page.getByLabel('Company name').fill('Noor Trading')
+  await page.getByLabel('Company name').blur()
+  await expect.poll(async () => JSON.parse(await ask('company_summary')).company).toBe('Noor Trading')
+  await page.getByRole('tab', { name: 'Backup & data' }).click()
+  await page.locator('#ai-on').uncheck()
+  await page.getByText('AI connection off – summary file deleted').waitFor()
+  expect([existsSync(snap), await ask('company_summary')]).toEqual([
+    false,
+    expect.stringMatching('ENOENT|no AI summary'),
+  ])
+  await assistant.close()
 })

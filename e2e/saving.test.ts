@@ -34,7 +34,10 @@ test('what was entered is there after the page is loaded again', async () => {
   await page.reload()
   await page.getByLabel('Password / PIN').fill('Tide-4417-x')
   await page.getByText('Log in').click()
-  expect(await page.locator('#userBox').textContent()).toContain('Sana')
+  await page.locator('#userBox', { hasText: 'Sana' }).waitFor()
+  // From now on, this window knows her.
+  await page.reload()
+  await page.locator('#userBox', { hasText: 'Sana' }).waitFor()
 })
 
 test('an older store gets a sample company once, and what is changed right before closing is there again', async () => {

@@ -2,9 +2,13 @@ import * as approvals from './approvals/approvals.view'
 import * as heldDocs from './approvals/documents.view'
 import * as holding from './approvals/holding'
 import * as apprRules from './approvals/rules.view'
+import * as aiConnection from './assistant/connection.view'
 import * as auto from './automation/auto.view'
 import * as batches from './automation/batches.view'
+import * as campaigns from './automation/campaigns/campaigns.view'
 import * as patterns from './automation/patterns.view'
+import * as autoRules from './automation/rules/rules.view'
+import * as ruleRuns from './automation/rules/run'
 import * as scheduled from './automation/schedules'
 import * as schedules from './automation/schedules.view'
 import * as subReport from './automation/subscriptions/report'
@@ -26,6 +30,7 @@ import * as periodClose from './books/closing/closing.view'
 import * as dataCheck from './books/closing/datacheck.view'
 import * as group from './books/group/group.view'
 import * as mirror from './books/group/mirror'
+import * as moving from './books/moving/moving.view'
 import * as calendar from './calendar/calendar.view'
 import * as taskDashboard from './calendar/dashboard.view'
 import * as tasks from './calendar/tasks.view'
@@ -87,6 +92,7 @@ import * as loanBooks from './finance/loans/loans'
 import * as loans from './finance/loans/loans.view'
 import * as chequePrinting from './finance/payments/cheque.view'
 import * as owed from './finance/payments/dues'
+import * as payFiles from './finance/payments/payfile.view'
 import * as payments from './finance/payments/payments.view'
 import * as pettyCash from './finance/petty/petty'
 import * as petty from './finance/petty/petty.view'
@@ -95,6 +101,7 @@ import * as fleet from './fleet/fleet.view'
 import * as fleetReport from './fleet/report'
 import * as importing from './imports/importing.view'
 import * as rawData from './imports/rawdata.view'
+import * as inbox from './insights/inbox.view'
 import * as reading from './insights/reading.view'
 import * as oldItems from './inventory/classic.view'
 import * as costMethod from './inventory/costmethod.view'
@@ -104,6 +111,7 @@ import * as items from './inventory/items/items.view'
 import * as priceLists from './inventory/items/pricelists.view'
 import * as stock from './inventory/stock.view'
 import * as leads from './leads/leads.view'
+import * as sync from './online/sync/sync.view'
 import * as progressBilling from './operations/contracts/progress'
 import * as contractReports from './operations/contracts/reports'
 import * as subcontractBooks from './operations/contracts/subcontracts'
@@ -187,6 +195,7 @@ import * as planReports from './reports/books/plans'
 import * as statementReports from './reports/books/statements'
 import * as taxReturn from './reports/books/taxreturn'
 import * as taxSummary from './reports/books/taxsummary'
+import * as ownReports from './reports/builder/builder.view'
 import * as reportsShown from './reports/hiding.view'
 import * as trend from './reports/insights/comparing'
 import * as customerProfit from './reports/insights/customers'
@@ -280,7 +289,7 @@ import * as taxCodes from './tax/taxcodes.view'
 const modules: { install(): void }[] = [
   ...[window, keys, signin, records, bin, settings, users, roleCards],
   ...[company, features, tools, region, numbering, companies, lists],
-  ...[dataFolder, backup, rawData, clearing, encryption, copies, auditCard, keysCard, unsaved, date, menuBar],
+  ...[dataFolder, backup, moving, rawData, clearing, encryption, copies, auditCard, keysCard, unsaved, date, menuBar],
   ...[paperLooks, bilingual, bilingualCard, checklist, paperMarks, payQR, texts],
   ...[tasks, calendar, moneyCalendar],
   ...[
@@ -302,11 +311,24 @@ const modules: { install(): void }[] = [
   ],
   ...[lockedPdf, docPassword, docFile, quickExport],
   ...[leads],
-  ...[patterns, templates, scheduled, schedules, batches, auto, subscriptions, subReport],
+  ...[
+    patterns,
+    templates,
+    scheduled,
+    schedules,
+    batches,
+    auto,
+    subscriptions,
+    subReport,
+    campaigns,
+    ruleRuns,
+    autoRules,
+  ],
   ...[importing, parties, salespersons, items, stockEntries, stock, priceLists, costMethod],
   ...[
     owed,
     payments,
+    payFiles,
     chequePrinting,
     reminders,
     interest,
@@ -318,7 +340,7 @@ const modules: { install(): void }[] = [
     pettyCash,
     petty,
   ],
-  ...[buying, procurement, matching, landing, blanket, blanketOrders, procurementReports],
+  ...[buying, procurement, inbox, matching, landing, blanket, blanketOrders, procurementReports],
   ...[making, bomChanges, productionPlan, production, jobCards, subcontracting, shopFloor, productionReports],
   ...[subcontractBooks, progressBilling, subcontracts, operations, fleet],
   ...[projectRules, projectStock, projectDialogs, projects, projectReports],
@@ -372,7 +394,7 @@ const modules: { install(): void }[] = [
     dashboard,
     taskDashboard,
   ],
-  ...[insights, favourites, savedReports, balanceChanges, carbon, statement],
+  ...[insights, favourites, savedReports, ownReports, balanceChanges, carbon, statement],
   ...[
     reports,
     reportsShown,
@@ -416,8 +438,9 @@ const modules: { install(): void }[] = [
   ...[fifoReport, movementReports, lookups, taskReport],
   ...[retailReports, einvoiceReport, attendanceReports, payrollReports, peopleReports, staffRegisters],
   ...[headcountReports, dayReports, salaryReports, payingReports],
-  ...[screenLooks, letters, sorting, privacy],
+  ...[screenLooks, letters, sorting, privacy, aiConnection],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
+  sync,
 ]
 
 /** A module that fails leaves the others working. */

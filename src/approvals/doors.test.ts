@@ -17,7 +17,7 @@ import { today } from '../core/values/dates'
 import { makeDocument } from '../documents/making'
 import { opsDoc } from '../documents/once'
 import { storeDocument } from '../documents/storing'
-import { importRows } from '../imports/importing'
+import { importList, listIn } from '../imports/importing'
 import { einvImportXML } from '../tax/einvoices/receiving'
 import { install } from './holding'
 import { apprItems, approve } from './requests'
@@ -108,11 +108,12 @@ test('what a schedule makes in time is nobody’s, whoever is signed in', () => 
 })
 
 test('a new supplier waits once, whichever way he comes, and his bills reach his account', async () => {
-  const rows = [['Name'], ['Emad'], ['Farah']]
-  expect((await importRows(company, 'suppliers', rows, { overwrite: false })).held).toContain('Sent for approval')
+  const list = await listIn(company, 'suppliers', [['New', [['Name'], ['Emad'], ['Farah']]]])
+  const bring = (overwrite: boolean) => importList(company, 'suppliers', list, { overwrite })
+  expect((await bring(false)).held).toContain('Sent for approval')
   const names = ['Emad', 'Emad', 'Gul', 'Gul', 'Hind']
   for (const [at, name] of names.entries()) einvImportXML(company, file(name, `${at}`), 'file')
-  expect((await importRows(company, 'suppliers', rows, { overwrite: true })).skipped).toHaveLength(2)
+  expect((await bring(true)).skipped).toHaveLength(2)
   sellToGroup()
   sellToGroup()
   expect(company.suppliers.concat(other.suppliers).map(({ name }) => name)).toEqual(['Dana'])

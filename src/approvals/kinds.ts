@@ -48,9 +48,11 @@ export const APPR_KINDS: RequestKind[] = [
     of: 'pay',
     list: 'payments',
     amount: (company, { payments }) => total(payments, payment => payCash(company, payment)),
-    about: (company, { payments: [payment] = [] }) => {
+    about: (company, { payments: [payment, ...others] = [] }) => {
       const { number, party } = purposeOf(company, payment as Payment)
-      return [number, party].filter(Boolean).join(' · ')
+      // What was paid too much of the first isn't for something else.
+      const more = others.filter(({ docId, expId }) => docId || expId).length
+      return [number, party, more && `and ${more} more`].filter(Boolean).join(' · ')
     },
   },
   {

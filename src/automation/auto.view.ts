@@ -1,4 +1,4 @@
-import { byItself } from '../core/access/access'
+import { making } from '../core/jobs'
 import { storeLoaded } from '../core/saving/loading'
 import { hasPrices, typeName } from '../core/trade/doctypes'
 import { docTotals, type RecurringRule } from '../core/trade/documents'
@@ -47,7 +47,7 @@ const repeating = list<RecurringRule>({
 })
 
 export function install() {
-  storeLoaded.push(() => tellMade(byItself(runRecurring)))
+  storeLoaded.push(making('auto', () => tellMade(runRecurring())))
   NAV.push({
     k: 'auto',
     n: 'Templates & Auto',

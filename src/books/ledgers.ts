@@ -117,6 +117,13 @@ const ids = (prefix: string, records: readonly { id: string }[]) => records.map(
 export const SALARIES = 'X:Salaries & wages'
 export const GRATUITY = 'X:End of service gratuity'
 
+/** What the company spends on pay, and keeps of it. */
+export const PAY_COSTS: readonly string[] = [SALARIES, GRATUITY, 'STAT_EXP', 'PAY_FINES']
+
+/** Whether the balance of a ledger tells what people earn, or have to get. */
+export const isPayLedger = (id: string) =>
+  id.startsWith('E:') || [...PAY_COSTS, 'STAT_PAY', 'GRAT_DUE', 'TAX_WH'].includes(id)
+
 /** The last one that fits an id counts. */
 export const ledgerKinds: LedgerKind[] = [
   {

@@ -41,6 +41,9 @@ function amounts(company: Company, doc: Doc, { sale, buy }: DocType): JournalLin
   const { net, tax, rc, total, other } = totalsOf(company, doc)
   const party = partyLedger(company, doc)
   const factor = (sale || buy) * rate(company, doc)
+  // Sold or bought in the books of before: here it is only open.
+  const owed = total * factor * (sale ? 1 : -1)
+  if (doc.opening) return [debit(party, owed), credit('OPEN_EQ', owed)]
   const shipping = num(doc.shipping)
   // Extra taxes round the total once more, so this is more than the rounding that a document shows.
   const rest = total - net - tax - shipping

@@ -8,7 +8,7 @@ import { type Html, html } from '../core/values/html'
 import { groupBy, toggled } from '../core/values/values'
 import { NAV, VIEWS } from '../shell/menu/menu.view'
 import { calEvents, calendarSources, type ShownEvent } from './events.view'
-import { dueTasks, openTasks } from './tasks'
+import { dueTasks, mayRead, openTasks } from './tasks'
 import { taskModal, taskRow } from './tasks.view'
 
 declare module '../core/ui/state' {
@@ -163,7 +163,7 @@ export function install() {
     of: 'cal',
     events: (from, to) =>
       CO()
-        .tasks.filter(({ due }) => due >= from && due <= to)
+        .tasks.filter(task => task.due >= from && task.due <= to && mayRead(task))
         .map(({ id, title, due, time, done }) => ({
           date: due,
           title: [title, time].filter(Boolean).join(' · '),

@@ -1,6 +1,6 @@
-import { currentUser } from '../core/access/access'
+import { currentUser, demand, refusal } from '../core/access/access'
 import type { Company } from '../core/company'
-import { collection } from '../core/kinds/collections'
+import { collection, knowing } from '../core/kinds/collections'
 import { stored } from '../core/kinds/references'
 import { filledIn } from '../core/kinds/storing'
 import { put } from '../core/records/records'
@@ -27,6 +27,8 @@ export interface Task {
   user: string
   done: boolean
   doneAt: string
+  /** The employee whose data it tells: then it is only for those who look after people. */
+  empId?: string
 }
 
 declare module '../core/company' {
@@ -45,6 +47,7 @@ collection('tasks', {
   fixed: ['repeat', 'pri', 'done', 'doneAt'],
   lacking: { due: '', time: '', repeat: '', pri: 'normal', note: '', user: '', done: false, doneAt: '' },
   labels: { due: 'Date', pri: 'Priority', user: 'For user' },
+  knows: ({ empId }) => (empId ? { view: 'hr' } : {}),
 })
 
 export const newTask = (title = '', due = today()): Task => ({
@@ -72,6 +75,7 @@ function nextDue({ due, repeat }: Task): string {
 /** Ticks a reminder off, or not. One that repeats goes on as another one. */
 export function tickTask(company: Company, id: string, done: boolean) {
   const task = stored(company, 'tasks', id)
+  demand(knowing('tasks', task))
   const due = done ? nextDue(task) : ''
   const ticked = { ...task, done, doneAt: done ? today() : '' }
   put(
@@ -88,9 +92,14 @@ export function tickTask(company: Company, id: string, done: boolean) {
 
 const open = recordsThat('tasks', ({ done }) => !done)
 
+/** Whether the signed-in user may read it. */
+export const mayRead = (task: Task) => !refusal(knowing('tasks', task))
+
 /** What is to be done, what is due first at the top; what is due on no day comes last. */
 export const openTasks = (company: Company) =>
-  open(company).toSorted((a, b) => inOrder(a.due || '9999', b.due || '9999'))
+  open(company)
+    .filter(mayRead)
+    .sort((a, b) => inOrder(a.due || '9999', b.due || '9999'))
 
 /** Whether it is for the signed-in user: for everyone, or for him. */
 export const isForMe = ({ user }: Task) => !user || !currentUser() || user === currentUser()?.id
@@ -98,5 +107,5 @@ export const isForMe = ({ user }: Task) => !user || !currentUser() || user === c
 /** What the signed-in user has to do by a day; what is due on no day comes first. */
 export const dueTasks = (company: Company, day: string) =>
   open(company)
-    .filter(task => isForMe(task) && task.due <= day)
+    .filter(task => isForMe(task) && task.due <= day && mayRead(task))
     .sort((a, b) => inOrder(a.due, b.due))

@@ -17,6 +17,9 @@ const unkept: Record<string, Record<string, string>> = {}
 /** All connections, with their secrets still sealed. */
 export const CONN = () => read() as Partial<ConnectionStore>
 
+/** Whether a service can be used, kept or not. */
+export const hasKey = (name: Name) => Boolean(read()[name]?.key || unkept[name]?.key)
+
 /** A connection as its service needs it. */
 export async function connection<N extends Name>(name: N): Promise<Partial<ConnectionStore[N]>> {
   const kept = read()[name]

@@ -2,7 +2,7 @@ import { existsSync, readFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { daysBetween, ymd } from '../core/values/dates'
-import { inOrder, num, r2 } from '../core/values/values'
+import { inOrder, num } from '../core/values/values'
 import type { AiSnapshot, SummaryDoc } from './summary'
 
 /** What the assistant asks for. It may send anything. */
@@ -92,7 +92,9 @@ export const TOOLS: Tool[] = [
     answer({ docs }, inputs) {
       const by = inputs.group_by === 'month' || inputs.group_by === 'item' ? inputs.group_by : 'customer'
       const sums = new Map<string, number>()
-      const add = (group: string, net: number) => sums.set(group, r2((sums.get(group) ?? 0) + net))
+      // Some currencies have coins of a thousandth.
+      const add = (group: string, net: number) =>
+        sums.set(group, Math.round(((sums.get(group) ?? 0) + net) * 1000) / 1000)
       for (const doc of docs) {
         if (!doc.sale || !inRange(doc, inputs)) continue
         if (by === 'item') for (const { item, net } of doc.lines ?? []) add(item || '(no item)', net)

@@ -73,14 +73,16 @@ export interface HostRequests {
 
   /** The folder where suppliers' invoices arrive. */
   chooseInbox(): string
-  scanInbox(): InboxScan
-  inboxDone(name: string): boolean
+  /** Reads the files of a folder that was chosen here, without those that are known by name. */
+  scanInbox(dir: string, known?: readonly string[]): InboxScan
+  /** Puts a file aside, unless another one has taken its place. */
+  inboxDone(dir: string, name: string, size: number): boolean
 
   /** Opens a link in the browser, mail program or wherever it belongs. */
   openLink(address: string): boolean
   http(request: ProxyRequest): ProxyAnswer
-  /** Asks the user whether the program may call an address: to send invoices there, or what employees earn. */
-  allowHost(address: string, what?: 'invoices' | 'staff'): boolean
+  /** Asks the user whether the program may call an address: to send invoices there, what employees earn, or all data. */
+  allowHost(address: string, what?: 'invoices' | 'staff' | 'company'): boolean
 
   /** Writes the summary that AI assistants read, or deletes it. */
   aiSummary(text: string | null): boolean
@@ -127,6 +129,8 @@ export interface QuickExport {
 export interface InboxScan {
   dir: string
   files: { name: string; size: number; b64: string }[]
+  /** Names of files that are too large to be read. */
+  large: string[]
 }
 
 export interface ProxyRequest {

@@ -1,3 +1,5 @@
+import { byItself } from './access/access'
+import { runEach } from './records/lists'
 import { isDateOdd } from './saving/clock'
 
 /** Work that the program does again and again by itself. It gives up by itself, too: the others wait for it. */
@@ -27,3 +29,22 @@ export async function runJobs() {
   }
   setTimeout(runJobs, 1000)
 }
+
+/** Ask whether the program may make records of a module by itself now: others may just have made the same. */
+export const mayMake: ((module: string) => boolean)[] = []
+
+/** What had to wait. */
+const late = new Set<() => unknown>()
+
+/** Work that makes or deletes records though nobody asked for it: invoices that are due, for one. Answers how it starts. */
+export const making = (module: string, work: () => unknown) => {
+  const start = () => {
+    if (!mayMake.every(may => may(module))) return void late.add(start)
+    late.delete(start)
+    return byItself(work)
+  }
+  return start
+}
+
+/** Starts what had to wait. */
+export const makeLate = () => runEach([...late])

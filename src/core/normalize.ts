@@ -84,7 +84,7 @@ const TEXTS = new Set([
 ])
 
 /** Adds what a record lacks. Answers nothing when it can't be worked with: it is none, or lacks lists where they belong. */
-function completeRecord(found: unknown, defaults: Fields): Fields | undefined {
+export function completeRecord(found: unknown, defaults: Fields): Fields | undefined {
   if (typeof found !== 'object' || !found || Array.isArray(found)) return
   const record = found as Fields
   const added: Fields = {}
@@ -115,7 +115,7 @@ const DIRHAMS: Partial<Settings> = {
 const inDirhams = (doc: Doc, before: string): Doc =>
   !doc.cur || doc.cur === before ? { ...doc, cur: 'AED', rate: 1 } : doc
 
-function completeSettings({ cols, ...old }: OldSettings): Settings {
+export function completeSettings({ cols, ...old }: OldSettings): Settings {
   const defaults = defaultSettings(old.name)
   const series = Object.entries(old.numbering ?? {}).filter(([, each]) => each)
   return {

@@ -4,6 +4,12 @@ export interface ServerLink {
   on?: boolean
   /** Its address. */
   url?: string
+  /** What every call of the project needs. It opens nothing by itself. */
+  key?: string
+  /** What the firm is called there. */
+  cid?: string
+  /** ISO time at which everything had been sent and received. */
+  lastSync?: string
 }
 
 export function CLOUD(): ServerLink | undefined {

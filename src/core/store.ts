@@ -9,6 +9,13 @@ export interface Store {
   v: number
   meta: StoreMeta
   cos: Record<string, Company>
+  sync?: SyncState
+}
+
+/** What this computer and the company server know of each other. */
+export interface SyncState {
+  /** By collection. They are as long as the lists of the companies. */
+  readonly lists: Readonly<Record<string, readonly { readonly id: string }[]>>
 }
 
 /** What belongs to no single company. Each module adds its own. */
@@ -25,7 +32,7 @@ export interface StoreMeta {
 }
 
 /** What of `meta` never leaves this computer. */
-export const META_LOCAL: (keyof StoreMeta)[] = ['users', 'companies', 'current', 'login', 'audit']
+export const META_LOCAL: (keyof StoreMeta)[] = ['v', 'users', 'companies', 'current', 'login', 'audit']
 
 /** A store that holds one company, and opens it. */
 export function storeWith(company: Company): Store {

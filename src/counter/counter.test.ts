@@ -277,6 +277,9 @@ test('each invoice earns whole points by itself, and only so many can be used', 
     )
   for (const price of [99.99, 15, 15]) invoice(price)
   expect(loyEarned(company, 'amal')).toBe(11)
+  // It was earned in the program before, if at all.
+  put(company, 'docs', { ...invoice(100), opening: true })
+  expect(loyEarned(company, 'amal')).toBe(11)
   const { id } = invoice(9)
   const use = (points: number) => payWithCards(company, id, { code: '', gift: '', points })
   expect(() => use(9)).toThrow('At least 10 points must be used at a time')

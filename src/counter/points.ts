@@ -7,7 +7,7 @@ import { derived } from '../core/records/derived'
 import { allBy, put, whole } from '../core/records/records'
 import { changeSettings } from '../core/settings/changesettings'
 import { firstSettings } from '../core/settings/settings'
-import { live } from '../core/trade/documents'
+import { inTurnover } from '../core/trade/documents'
 import { baseTotalOf } from '../core/trade/figures'
 import { type Payment, payChecks, payOk } from '../core/trade/payments'
 import { today } from '../core/values/dates'
@@ -69,7 +69,7 @@ export function loyEarned(company: Company, customerId: string, asOf?: string): 
   let points = 0
   for (const doc of allBy(company.docs, 'partyId', customerId)) {
     const { type, date } = doc
-    if ((type !== 'TI' && type !== 'INV') || !live(doc) || date < from || (asOf && date > asOf)) continue
+    if ((type !== 'TI' && type !== 'INV') || !inTurnover(doc) || date < from || (asOf && date > asOf)) continue
     points += timesIn(baseTotalOf(company, doc), Math.max(0.01, num(earnPer)))
   }
   return points

@@ -30,8 +30,10 @@ export const billedOn = ({ docs }: Company, id: string): Doc | undefined => nami
 function billOnce(company: Company, { docs }: Company) {
   if (isQuiet()) return
   for (const { id } of differences(docs, company.docs)) {
-    const [before, doc] = [byId(docs, id), byId(company.docs, id)]
-    if (!isBilling(doc)) continue
+    const doc = byId(company.docs, id)
+    // Most bill nothing. To find others as they were, all documents from before the change would have to be gone through.
+    if (!isBilling(doc) || !doc.lines.some(({ bills }) => bills?.length)) continue
+    const before = byId(docs, id)
     const known = new Set(isBilling(before) ? before.lines.flatMap(({ bills = [] }) => bills) : [])
     for (const { bills = [], desc } of doc.lines)
       for (const billed of bills) {

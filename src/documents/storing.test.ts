@@ -315,3 +315,13 @@ test('documents of older versions are edited like any other', () => {
   for (const stored of loaded.docs) expect(storeDocument(loaded, stored).lines).toHaveLength(1)
   expect(stockQty(loaded, 'pen')).toBe(-5)
 })
+
+test('whoever began before somebody else saved is asked before he writes over that', () => {
+  const gave = doc('TI-1', 'TI', pens(1), { notes: 'old' })
+  const company = shop({}, gave)
+  put(company, 'docs', { ...gave, notes: 'theirs', terms: 'theirs' })
+  const stored = byId(company.docs, 'TI-1') as Doc
+  expect(doubtsAbout(company, { ...stored, lines: [pens(2)] }, gave)).toEqual([])
+  const question = 'Somebody else has changed this meanwhile: Notes. Yours would take its place.'
+  expect(doubtsAbout(company, { ...stored, notes: 'mine' }, gave)).toEqual([question])
+})

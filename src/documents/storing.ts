@@ -2,6 +2,7 @@ import { Refusal } from '../core/access/access'
 import { demandOpen, despiteLocks } from '../core/access/lock'
 import { audit } from '../core/audit'
 import type { Company } from '../core/company'
+import { overwriting } from '../core/kinds/storing'
 import { isForeign, isOwed, money } from '../core/money/money'
 import { runEach } from '../core/records/lists'
 import { allBy, byId, put, whole } from '../core/records/records'
@@ -33,6 +34,7 @@ export type Doubt = string | { question: string; details: readonly string[]; log
  * from it is his. Without it, the program wrote the document.
  */
 export const docChecks: ((company: Company, doc: Doc, previous?: Doc, gave?: Doc) => Doubt | undefined)[] = [
+  (_, doc, previous, gave) => gave && overwriting('docs', gave, previous, doc),
   checkTerms,
   checkDate,
   checkRate,

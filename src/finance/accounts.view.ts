@@ -4,6 +4,7 @@ import { bookDay } from '../books/journal'
 import { payments } from '../books/money'
 import { documents } from '../books/trade'
 import type { CashAccount, MoneyTransfer } from '../core/money/accounts'
+import { accountNumber } from '../core/money/iban'
 import { inCoins } from '../core/money/money'
 import { ahead } from '../core/records/ahead'
 import { byId } from '../core/records/records'
@@ -22,6 +23,7 @@ import { NAV, VIEWS } from '../shell/menu/menu.view'
 import { repAbout, reportAct, reports } from '../shell/reportlinks.view'
 import { changeTransfer, deleteTransfer, newAccount, newTransfer, storeTransfer } from './accounts'
 import { editRec, entryEditor } from './entries.view'
+import { isBic } from './payments/payfile'
 import { accountOptions } from './payments/payment.view'
 
 export const TYPES = { cash: 'Cash', bank: 'Bank', wallet: 'Wallet / card' }
@@ -50,6 +52,15 @@ const dialog = recordDialog('accounts', {
     { key: 'name', label: 'Name', width: 'wide' },
     { key: 'type', label: 'Type', options: () => Object.entries(TYPES) },
     { key: 'number', label: 'Account no. / IBAN', width: 'wide' },
+    {
+      key: 'bic',
+      label: 'BIC / SWIFT code',
+      when: ({ type }) => type !== 'cash',
+      changed(account) {
+        account.bic = accountNumber(account.bic)
+      },
+      missing: ({ bic }) => (bic && !isBic(bic) ? 'A BIC has 8 or 11 letters and digits' : undefined),
+    },
     { key: 'opening', label: 'Opening balance', kind: 'money' },
   ],
 })

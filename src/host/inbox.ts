@@ -7,8 +7,9 @@ import { exists } from './files'
 
 declare module './config' {
   interface DesktopConfig {
-    /** Where suppliers' invoices arrive. */
+    /** Where suppliers' invoices arrive, and where they do for other companies. */
     inboxDir?: string
+    inboxDirs?: string[]
   }
 }
 
@@ -22,8 +23,15 @@ const TOGETHER = 20_000_000
 
 export async function chooseInbox(): Promise<string> {
   const dir = await chooseFolder('Folder where supplier invoices arrive')
-  if (dir) await changeConfig({ inboxDir: dir })
+  const { inboxDirs = [] } = await readConfig()
+  if (dir) await changeConfig({ inboxDir: dir, inboxDirs: [...new Set([...inboxDirs, dir])] })
   return dir
+}
+
+/** The page names no folder that nobody has chosen. */
+async function isChosen(dir: string) {
+  const { inboxDir, inboxDirs = [] } = await readConfig()
+  return dir !== '' && [inboxDir, ...inboxDirs].includes(dir)
 }
 
 /** The size of a plain file; none for what is something else or gone. */
@@ -33,31 +41,34 @@ const sizeOf = (path: string) =>
     () => undefined,
   )
 
-export async function scanInbox(): Promise<InboxScan> {
-  const { inboxDir: dir = '' } = await readConfig()
-  const files: InboxScan['files'] = []
-  if (!dir || !(await exists(dir))) return { dir, files }
+export async function scanInbox(dir: string, known: readonly string[] = []): Promise<InboxScan> {
+  const found: InboxScan = { dir, files: [], large: [] }
+  if (!(await isChosen(dir))) return { ...found, dir: '' }
+  if (!(await exists(dir))) return found
   let room = TOGETHER
-  for (const name of (await readdir(dir)).filter(name => KINDS.test(name)).slice(0, FILES)) {
+  for (const name of (await readdir(dir)).filter(name => KINDS.test(name) && !known.includes(name)).slice(0, FILES)) {
     const size = await sizeOf(join(dir, name))
-    if (size === undefined || size > LARGEST) continue
+    if (size === undefined) continue
+    if (size > LARGEST) {
+      found.large.push(name)
+      continue
+    }
     if (size > room) break
     room -= size
     const b64 = await readFile(join(dir, name), 'base64').catch(error => console.error('In the inbox:', error.message))
     // What is still arriving is empty or locked. The next scan finds it.
-    if (b64) files.push({ name, size, b64 })
+    if (b64) found.files.push({ name, size, b64 })
   }
-  return { dir, files }
+  return found
 }
 
 /** Puts a file that was read aside. Answers whether it was still there. */
-export async function inboxDone(name: string): Promise<boolean> {
-  const { inboxDir } = await readConfig()
+export async function inboxDone(dir: string, name: string, size: number): Promise<boolean> {
   const file = basename(name)
-  if (!inboxDir || (await sizeOf(join(inboxDir, file))) === undefined) return false
-  const done = join(inboxDir, 'Processed')
+  if (!(await isChosen(dir)) || (await sizeOf(join(dir, file))) !== size) return false
+  const done = join(dir, 'Processed')
   await mkdir(done, { recursive: true })
   const taken = await exists(join(done, file))
-  await rename(join(inboxDir, file), join(done, taken ? `${Date.now()}-${file}` : file))
+  await rename(join(dir, file), join(done, taken ? `${Date.now()}-${file}` : file))
   return true
 }

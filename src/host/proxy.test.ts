@@ -91,10 +91,10 @@ test('a call arrives as it was sent, and its answer comes back', async () => {
 
 test.each([
   ['/moved', {}, 'The server sends elsewhere: https://other.example/'],
-  ['/long?size=5000001', {}, 'answer too large'],
+  ['/long?size=40000001', {}, 'answer too large'],
   ['/torn', {}, 'aborted'],
   ['/switch', {}, 'The server gave no answer'],
-  ['/', { method: 'POST', body: 'x'.repeat(2_000_001) }, 'This is too large to send'],
+  ['/', { method: 'POST', body: 'x'.repeat(40_000_001) }, 'This is too large to send'],
   ['/', { headers: { a: 'x'.repeat(2001) } }, 'The headers are too large'],
   ['/', { headers: Object.fromEntries(Array.from('abcdefghijklm', name => [name, '1'])) }, 'The headers are too large'],
 ])('a call of %s fails (%#)', async (path, request, message) => {

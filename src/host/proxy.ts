@@ -76,10 +76,11 @@ export async function http(asked: ProxyRequest): Promise<ProxyAnswer> {
 }
 
 const METHODS = ['GET', 'POST', 'PUT']
-/** How long a call may take, in ms. */
+/** How long a server may keep silent, in ms, and how much of a call a slow line carries in one. */
 const PATIENCE = 20_000
-/** The longest answer, in bytes. */
-const LONGEST = 5_000_000
+const SLOW = 50
+/** The longest call and the longest answer, in bytes: a document may have ten files. */
+const LONGEST = 40_000_000
 
 /** Calls an address, wherever it leads; the agent finds the way and may refuse. */
 export async function call(
@@ -88,8 +89,10 @@ export async function call(
 ): Promise<ProxyAnswer> {
   const sent = Object.entries(headers)
   if (sent.length > 12 || sent.some(([, value]) => value.length > 2000)) throw new Error('The headers are too large')
-  if (body.length > 2_000_000) throw new Error('This is too large to send')
-  const signal = AbortSignal.timeout(PATIENCE)
+  if (body.length > LONGEST) throw new Error('This is too large to send')
+  const late = new AbortController()
+  const { signal } = late
+  const timer = setTimeout(() => late.abort(), PATIENCE + body.length / SLOW)
   const calling = request(url, {
     agent,
     signal,
@@ -107,22 +110,24 @@ export async function call(
       // Without an error, too: a server may want to speak another protocol.
       calling.on('close', () => failed(new Error('The server gave no answer')))
     })
-    return await read(await answered)
+    return await read(await answered, () => timer.refresh())
   } catch (error) {
     if (signal.aborted) throw new Error(`${new URL(url).host} didn’t answer in time`)
     // A server with several addresses fails at each of them.
     throw error instanceof AggregateError ? error.errors[0] : error
   } finally {
+    clearTimeout(timer)
     calling.destroy()
   }
 }
 
-async function read(answer: IncomingMessage): Promise<ProxyAnswer> {
+async function read(answer: IncomingMessage, goesOn: () => void): Promise<ProxyAnswer> {
   const { statusCode: status = 0, headers } = answer
   if ([301, 302, 303, 307, 308].includes(status)) throw new Error(`The server sends elsewhere: ${headers.location}`)
   const parts: Buffer[] = []
   let size = 0
   for await (const part of answer) {
+    goesOn()
     size += part.length
     if (size > LONGEST) throw new Error('answer too large')
     parts.push(part)
@@ -141,6 +146,7 @@ const SENT = {
     'send and receive invoices with',
     'Only allow the address your e-invoicing service provider (ASP) gave you.',
   ],
+  company: ['keep the data of your company on', 'Only allow the address of your company’s own project.'],
   staff: ['send the attendance and pay of your employees to', 'Only allow the address of your company’s own project.'],
 } as const
 

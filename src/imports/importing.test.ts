@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { type Company, newCompany } from '../core/company'
-import { type Cell, readSheets, xlsxBlob } from '../core/output/sheets'
+import { type Cell, type ReadSheet, readSheets, xlsxBlob } from '../core/output/sheets'
 import { openStore, storeWith } from '../core/store'
 import { itemFinishers, storeItem } from '../inventory/items/items'
 import type { SheetName } from './columns'
-import { importRows, sheetOf, unreadIn } from './importing'
+import { importList, listIn, sheetOf } from './importing'
 
 beforeEach(() => {
   vi.setSystemTime('2026-05-10')
@@ -17,9 +17,17 @@ function opened(content: Parameters<typeof newCompany>[0]): Company {
   return company
 }
 
+type Rows = readonly (readonly Cell[])[]
+const fileOf = (company: Company, name: SheetName, rows: Rows) =>
+  listIn(company, name, [['Sheet1', rows as ReadSheet[1]]])
+const importRows = async (company: Company, name: SheetName, rows: Rows, mode: { overwrite: boolean }) =>
+  importList(company, name, await fileOf(company, name, rows), mode)
+const unreadIn = async (company: Company, name: SheetName, rows: Rows) =>
+  (await fileOf(company, name, rows)).unread.columns
+
 const skip = { overwrite: false }
 const overwrite = { overwrite: true }
-const reasons = async (company: Company, name: SheetName, rows: readonly (readonly Cell[])[], mode = overwrite) =>
+const reasons = async (company: Company, name: SheetName, rows: Rows, mode = overwrite) =>
   (await importRows(company, name, rows, mode)).skipped.map(({ row, why }) => `${row}: ${why}`)
 
 test('what was exported changes nothing when it is read again', async () => {
@@ -116,7 +124,10 @@ test('a file can be read again after its faults were mended', async () => {
     ['C', '', 1, '', ''],
     ['', 'Nut', 3, '', ''],
   ]
-  expect(await reasons(company, 'items', rows, skip)).toEqual(['2: Price “twelve” is no number', '5: No name'])
+  expect(await reasons(company, 'items', rows, skip)).toEqual([
+    '2: Sale price: not a number (“twelve”)',
+    '5: Name is missing',
+  ])
   // One name and no code: these are two.
   const nut = { code: '', name: 'Nut', track: false }
   expect(company.items).toMatchObject([
@@ -129,8 +140,8 @@ test('a file can be read again after its faults were mended', async () => {
 })
 
 test('takes cells for what people mean by them', async () => {
-  const company = opened({})
-  const cells = ['AED 12.50', '₹ 1,23,456', 'Rs.40', ' - ', '٣٫٥', '$1,200.00 ']
+  const company = opened({ settings: { currency: 'INR', currencySymbol: '₹' } })
+  const cells = ['INR 12.50', '₹ 1,23,456', 'Rs.40/-', ' - ', '٣٫٥', '1,200.00 inr']
   await importRows(company, 'items', [['Name', 'Price'], ...cells.map((cell, i) => [`Item\n${i}`, cell])], skip)
   expect(company.items.map(({ price }) => price)).toEqual([12.5, 123_456, 40, 0, 3.5, 1200])
   expect(company.items[0]?.name).toBe('Item 0')
@@ -143,14 +154,18 @@ test('takes cells for what people mean by them', async () => {
     ['c', '', '1.111'.repeat(9999)],
     ['d', new Date('soon'), Number.POSITIVE_INFINITY],
     ['e'.repeat(40_000)],
+    ['f', '', '$12'],
+    ['g', '', '12 AED'],
   ]
   expect(await reasons(company, 'items', unfit)).toEqual([
     '2: Barcode “6.29E+12” lost its digits – make its column a text in Excel',
     '3: Name holds the error #N/A',
-    '4: Price “2026-05-01” is no number',
-    '5: Price is too long',
-    '6: Price “Infinity” is no number',
+    '4: Sale price: not a number (“2026-05-01”)',
+    `5: Sale price: not a number (“${'1.111'.repeat(8)}”)`,
+    '6: Sale price: not a number (“Infinity”)',
     '7: Name is too long',
+    '8: Sale price is in $, not in INR',
+    '9: Sale price is in AED, not in INR',
   ])
 })
 
@@ -160,23 +175,21 @@ test('understands everyday heads, and names those that it leaves out', async () 
     ['Sr.', 'Item code', 'Description', 'UOM', 'Selling price (AED)', 'VAT %', 'InStock', 'Shelf'],
     [1, 'B-7', 'Bolt M8', 'box', '12.50', 5, 80, 'A3'],
   ]
-  expect(unreadIn(company, 'items', rows)).toEqual(['Sr.', 'Shelf'])
+  expect(await unreadIn(company, 'items', rows)).toEqual(['Sr.', 'Shelf'])
   await importRows(company, 'items', rows, skip)
-  expect(company.items).toMatchObject([
-    { code: 'B-7', name: 'Bolt M8', unit: 'box', price: 12.5, tax: 5, track: false },
-  ])
+  expect(company.items).toMatchObject([{ code: 'B-7', name: 'Bolt M8', unit: 'box', price: 12.5, tax: 5, openQty: 80 }])
   const people = [
     ['Customer Name', 'Contact No.', 'Contact Person', 'Company'],
     ['Amal', '050 1', 'Sana', 'Amal LLC'],
   ]
-  expect(unreadIn(company, 'customers', people)).toEqual(['Company'])
+  expect(await unreadIn(company, 'customers', people)).toEqual(['Company'])
   await importRows(company, 'customers', people, skip)
   expect(company.customers).toMatchObject([{ name: 'Amal', phone: '050 1', contact: 'Sana' }])
 })
 
-test('tells where the headers belong', async () => {
+test('finds the heads below a title, and refuses a list without names', async () => {
   const company = opened({})
-  const headed = [['Price list 2026'], [], ['Code', 'Name']]
-  await expect(importRows(company, 'items', headed, skip)).rejects.toThrow('The headers are in row 3')
-  await expect(importRows(company, 'items', [], skip)).rejects.toThrow('no column “Name”')
+  await importRows(company, 'items', [['Price list 2026'], [], ['Code', 'Name'], ['A', 'Bolt']], skip)
+  expect(company.items).toMatchObject([{ code: 'A', name: 'Bolt' }])
+  await expect(fileOf(company, 'items', [['Code'], ['A']])).rejects.toThrow('no column “Name”')
 })

@@ -10,7 +10,7 @@ import { CO, S } from '../core/ui/state'
 import { type Html, html } from '../core/values/html'
 import { MENU_ITEMS } from '../shell/menu/menubar.view'
 import type { SheetName } from './columns'
-import { columnsOf, exampleOf, type ImportResult, importRows, type SkippedRow, sheetOf, unreadIn } from './importing'
+import { columnsOf, exampleOf, importList, type ListResult, listIn, type SkippedRow, sheetOf } from './importing'
 
 declare module '../core/ui/state' {
   interface ScreenState {
@@ -20,7 +20,7 @@ declare module '../core/ui/state' {
       overwrite: boolean
       /** Rows read so far, and all of them. */
       progress?: { done: number; all: number }
-      result?: ImportResult
+      result?: ListResult
     }
   }
 }
@@ -42,13 +42,15 @@ const impRead = action(
     if (!file || !importing) return
     Object.assign(importing, { result: undefined, progress: { done: 0, all: 0 } })
     try {
-      const [sheet] = await readSheets(file)
-      const rows = sheet?.[1] ?? []
-      const unread = unreadIn(company, name, rows)
-      const question = `These columns aren’t read: ${unread.join(', ')}. Import the others?`
-      if (unread.length && !(await askConfirm(question, 'Import'))) return
-      importing.result = await importRows(company, name, rows, {
+      const found = await listIn(company, name, await readSheets(file, 'merged'))
+      const left = (what: string, names: readonly string[]) =>
+        names.length ? `These ${what} aren’t read: ${names.join(', ')}.` : []
+      const { columns, sheets } = found.unread
+      const unread = [left('columns', columns), left('sheets', sheets)].flat()
+      if (unread.length && !(await askConfirm([...unread, 'Import the others?'].join(' '), 'Import'))) return
+      importing.result = await importList(company, name, found, {
         overwrite: importing.overwrite,
+        file: file.name,
         progress(done, all) {
           importing.progress = { done, all }
           renderSoon()
@@ -93,7 +95,7 @@ function drawImport(): Html {
   const { name, overwrite, progress, result } = S.importing
   return html`
     <div class="stack">
-      <p>First row must be headers. Columns we read: ${columnsOf(name).join(', ')}. Missing columns are fine.</p>
+      <p>Columns we read: ${columnsOf(name).join(', ')}. Missing columns are fine.</p>
       <div class="row">
         <button class="btn" ${onClick(impSample, name)}>Download sample file</button>
         <label class="btn pri">Choose file

@@ -359,6 +359,74 @@ KDV %10           4.200,00 TRY
 Genel Toplam      46.200,00 TRY`,
     'Anadolu Tekstil A.Ş. - ANT2026000000017 2026-02-20 - TRY 42000+4200=46200: 1200x35@10 ?supplier',
   ],
+  'a quantity that isn’t there': [
+    `
+Smart Fix Maintenance Services        TAX INVOICE
+Invoice No. SF-301                    Date 01/10/2026
+Description             Qty    Amount
+AC service, split unit  4      600.00
+Gas refill                     240.00
+Total excl. VAT         840.00
+VAT 5%                  42.00
+Total AED               882.00`,
+    'Smart Fix Maintenance Services - SF-301 2026-10-01 - AED 840+42=882: 4x150@5 1x240@5 ?supplier,lines',
+  ],
+  'columns that stand close together, and units in one of their own': [
+    `
+Al Noor Stationery TRN 100999888700003
+Tax Invoice No. 7781       Date 12 Mar 2026
+Item              Qty Price     Amount    Unit
+Toner black       2 210.00      420.00
+Copy paper A4     20  14.00     280.00
+Whiteboard        1   80.00     80.00     pcs
+Total before VAT  780.00
+VAT 5%            39.00
+Total AED         819.00`,
+    'Al Noor Stationery 100999888700003 7781 2026-03-12 - AED 780+39=819: 2x210@5 20x14@5 1x80@5 ?supplier',
+  ],
+  'discounts in percent, and a tax for each line': [
+    `
+Bazaar Wholesale
+Invoice No: BW/88       Invoice Date: 30-09-2026
+#    Item         Qty         Unit    Rate     Disc %    Net      VAT 5%    Total
+1    Article A    10 pcs              10.00    10        90.00    4.50      94.50
+2    Article B    2 pcs               20.00    5         38.00    1.90      39.90
+Total before VAT    128.00
+VAT                 6.40
+Invoice Total AED   134.40`,
+    'Bazaar Wholesale - BW/88 2026-09-30 - AED 128+6.4=134.4: 10x9@5 2x19@5 ?supplier',
+  ],
+  'rent, without a table': [
+    `
+Marina Heights Properties     TAX INVOICE
+No.      MHP–0093
+Date     01-Oct-2026
+Office 1204, October to December    45,000.00
+VAT 5%                              2,250.00
+Total payable                       AED 47,250.00`,
+    'Marina Heights Properties - MHP-0093 2026-10-01 - AED 45000+2250=47250: ?supplier,lines',
+  ],
+  'Arabic, with a rate between the label and its amount': [
+    `
+شركة الواحة للمواد الغذائية
+رقم الفاتورة: 2207       التاريخ: 2026/06/11
+المبلغ        السعر       الكمية     البيان
+2,730.00      182.00      15         أرز بسمتي
+2,730.00      المجموع الفرعي
+ضريبة القيمة المضافة 409.50 %15
+3,139.50 ر.س  الإجمالي`,
+    'شركة الواحة للمواد الغذائية - 2207 2026-06-11 - SAR 2730+409.5=3139.5: 15x182@15 ?supplier',
+  ],
+  'dinars by their short name': [
+    `
+Gulf Star Est.
+Invoice No. 3381          Date: 2026-03-02
+Item      Qty   Price KD   Total KD
+Filter    12    1.250      15.000
+Oil 5L    4     6.750      27.000
+                Total KD   42.000`,
+    'Gulf Star Est. - 3381 2026-03-02 - KWD 42+0=42: 12x1.25@0 4x6.75@0 ?supplier',
+  ],
   'an item that is called like a sum': [
     `
 Survey Shop

@@ -17,7 +17,7 @@ feature('docread', { group: 'Buying & spending', label: 'Read supplier invoices 
 /** What a supplier's file says, and what the company knows of it. */
 export interface DocumentReading extends PaperReading {
   src: 'xml' | 'text' | 'ai'
-  file: string
+  file: File
   /** The SHA-256 of the file. */
   hash: string
   dups: string[]
@@ -32,7 +32,7 @@ async function readFile(
   company: Company,
   file: File,
   bytes: Uint8Array,
-  service: Partial<ReadingService>,
+  service?: Partial<ReadingService>,
 ): Promise<PaperReading & Pick<DocumentReading, 'src'>> {
   const is = (type: RegExp, name: RegExp) => type.test(file.type) || name.test(file.name)
   if (is(/xml/i, /\.xml$/i)) return { ...readUBL(decode(bytes)), unsure: [], src: 'xml' }
@@ -43,26 +43,29 @@ async function readFile(
       return { ...readPaper(company, lines), src: 'text' }
   } else if (!is(/^image\//i, /\.(jpe?g|png|webp)$/i))
     throw new Refusal('Use an XML e-invoice, a PDF or a photo (JPG / PNG)')
+  if (!service) throw new Refusal('A photo or a scan: it is sent to the reading service when you press “Read”')
   return { ...(await aiRead(company, file, service)), src: 'ai' }
 }
 
-/** Reads a supplier's e-invoice, PDF or photo. Only what isn't text goes to the service. */
-export async function readDocument(
-  company: Company,
-  file: File,
-  service: Partial<ReadingService>,
-): Promise<DocumentReading> {
-  if (file.size > LARGEST) throw new Refusal('This file is larger than 15 MB')
-  const bytes = new Uint8Array(await file.arrayBuffer())
-  const reading = await readFile(company, file, bytes, service)
+/** What the company knows of a document by now. */
+export function lookUp(company: Company, reading: PaperReading, hash: string) {
   const supplier = matchSupplier(company, reading)
-  const hash = _hex(sha256Bytes(bytes))
   return {
-    ...reading,
-    file: file.name,
-    hash,
     dups: docDuplicates(company, reading, hash, supplier),
     cat: suggestCategory(company, reading, supplier),
     supplierId: supplier?.id ?? '',
   }
+}
+
+/** Reads a supplier's e-invoice, PDF or photo. Only what isn't text goes to the service, if there is one. */
+export async function readDocument(
+  company: Company,
+  file: File,
+  service?: Partial<ReadingService>,
+): Promise<DocumentReading> {
+  if (file.size > LARGEST) throw new Refusal('This file is larger than 15 MB')
+  const bytes = new Uint8Array(await file.arrayBuffer())
+  const reading = await readFile(company, file, bytes, service)
+  const hash = _hex(sha256Bytes(bytes))
+  return { ...reading, file, hash, ...lookUp(company, reading, hash) }
 }

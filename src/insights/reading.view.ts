@@ -1,26 +1,22 @@
-import { CONN, connection, connSet } from '../cloud/connections.view'
-import { Refusal, refusal } from '../core/access/access'
-import { isForeign } from '../core/money/money'
+import { CONN, connection, connSet, hasKey } from '../cloud/connections.view'
+import { demand, Refusal, refusal } from '../core/access/access'
 import { taxNoName } from '../core/money/region'
-import { byId } from '../core/records/records'
 import { storeLoaded } from '../core/saving/loading'
 import { chooseMeta, ST } from '../core/store'
 import { action, FILES, onClick, onFiles } from '../core/ui/actions'
 import { closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form, storedForm } from '../core/ui/forms/form'
+import { askToCheck, toCheck } from '../core/ui/forms/input'
 import { named } from '../core/ui/forms/options'
 import { perform } from '../core/ui/page'
-import { CO, F, fdate, S, SET } from '../core/ui/state'
+import { CO, F, S, SET } from '../core/ui/state'
 import { today } from '../core/values/dates'
 import { type Html, html } from '../core/values/html'
 import { num } from '../core/values/values'
-import { openDraft } from '../documents/editor/draft.view'
-import { openExpense } from '../finance/expenses/expense.view'
 import { documentReaders } from '../privacy/processing'
 import { lockable, SET_CARDS } from '../shell/settings.view'
 import { bandActs } from '../shell/window.view'
-import { billFrom, expenseFrom } from './bills'
-import type { Doubt } from './paper'
+import { openBill, openReceipt } from './drafts.view'
 import { type DocumentReading, readDocument } from './reading'
 import { MODEL, type ReadingService } from './service'
 
@@ -56,10 +52,6 @@ const KINDS = [
   ['bill', 'Supplier bill (purchase)'],
 ] as const
 
-/** Marks what the user has to look at. */
-const sure = (doubt: Doubt) => () =>
-  S.rd?.unsure.includes(doubt) ? html`<span class="warn small">check this</span>` : html``
-
 const isExpense = ({ kind }: Review) => kind === 'exp'
 
 const fields: Field<Review>[] = [
@@ -73,16 +65,15 @@ const fields: Field<Review>[] = [
     key: 'supplier',
     label: 'Supplier name',
     when: ({ supplierId }) => !supplierId,
-    beside: sure('supplier'),
   },
-  { key: 'trn', label: () => `Supplier ${taxNoName(CO())}`, beside: sure('trn') },
-  { key: 'number', label: 'Supplier invoice no.', beside: sure('number') },
-  { key: 'date', label: 'Date', kind: 'date', beside: sure('date') },
-  { key: 'due', label: 'Due date', kind: 'date', beside: sure('due') },
-  { key: 'cur', label: 'Currency', beside: sure('cur') },
-  { key: 'net', label: 'Amount before tax', kind: 'number', beside: sure('total') },
-  { key: 'tax', label: 'Tax', kind: 'number', beside: sure('total') },
-  { key: 'total', label: 'Total', kind: 'number', beside: sure('total') },
+  { key: 'trn', label: () => `Supplier ${taxNoName(CO())}` },
+  { key: 'number', label: 'Supplier invoice no.' },
+  { key: 'date', label: 'Date', kind: 'date' },
+  { key: 'due', label: 'Due date', kind: 'date' },
+  { key: 'cur', label: 'Currency' },
+  { key: 'net', label: 'Amount before tax', kind: 'number' },
+  { key: 'tax', label: 'Tax', kind: 'number' },
+  { key: 'total', label: 'Total', kind: 'number' },
   {
     key: 'category',
     label: 'Expense category',
@@ -95,21 +86,24 @@ const review = form<Review>('rd', fields)
 
 const SOURCES = { xml: 'e-invoice (exact)', text: 'PDF text', ai: 'AI reading – check every figure' }
 
+const CHECK = html`<span class="warn small">check this</span>`
+
 const drawLines = ({ lines, charges }: DocumentReading) => html`
   <h3>Lines</h3>
   <div class="tbl"><table>
     <thead><tr><th>Description</th><th class="n">Qty</th><th class="n">Price</th><th class="n">Tax %</th></tr></thead>
     <tbody>${[...lines, ...charges].map(
-      ({ desc, qty, price, tax }) =>
-        html`<tr><td dir="auto">${desc}</td><td class="n">${qty}</td><td class="n">${Number(price.toFixed(4))}</td><td class="n">${tax}</td></tr>`,
+      ({ desc, qty, price, tax, unsure }) =>
+        html`<tr><td dir="auto">${desc}</td><td class="n">${unsure && CHECK} ${qty}</td><td class="n">${Number(price.toFixed(4))}</td><td class="n">${tax}</td></tr>`,
     )}</tbody>
   </table></div>`
 
 const drawReading = (reading: DocumentReading) => html`
   ${reading.dups.length > 0 && html`<div class="note warn"><b>Possible duplicate:</b><ul>${reading.dups.map(dup => html`<li>${dup}</li>`)}</ul></div>`}
-  <p class="muted">Read from <b>${reading.file}</b> · <span>${SOURCES[reading.src]}</span></p>
+  <p class="muted">Read from <b>${reading.file.name}</b> · <span>${SOURCES[reading.src]}</span></p>
   ${review.draw()}
-  ${reading.lines.length > 0 && drawLines(reading)}`
+  ${reading.lines.length > 0 && drawLines(reading)}
+  ${!reading.lines.length && reading.unsure.includes('lines') && html`<p>Its lines couldn’t be read for certain: all of it becomes one line. ${CHECK}</p>`}`
 
 const readDocGo = action('readDocGo', READING, async ([file]: File[]) => {
   if (!file) return
@@ -120,7 +114,7 @@ const readDocGo = action('readDocGo', READING, async ([file]: File[]) => {
   const wanted = credit || lines.length > 1 ? 'bill' : 'exp'
   S.rd = reading
   S.rdWarned = false
-  review.start({
+  const draft = review.start({
     ...{ supplierId, supplier, trn, number, due, net, tax },
     kind: mayMake(wanted) ? wanted : wanted === 'bill' && !credit ? 'exp' : 'bill',
     date: reading.date || today(),
@@ -128,13 +122,13 @@ const readDocGo = action('readDocGo', READING, async ([file]: File[]) => {
     total: total + round,
     category: reading.cat.cat || (SET().expCats[0] ?? ''),
   })
+  askToCheck(draft, ...reading.unsure, ...(reading.unsure.includes('total') ? ['net', 'tax'] : []))
 })
 
 const readDocDraft = action('readDocDraft', READING, async () => {
-  const company = CO()
   const reading = S.rd
   if (!reading) return
-  const { kind, category, supplierId, ...given } = review.read()
+  const { kind, category, ...given } = review.read()
   if (!mayMake(kind)) throw new Refusal(refusal({ edit: kind === 'exp' ? 'exp' : 'purch' }) || '')
   const [net, tax, total] = [num(given.net), num(given.tax), num(given.total)]
   if (total <= 0 && net <= 0) throw new Refusal('Enter the amount', { field: 'total' })
@@ -152,18 +146,13 @@ const readDocDraft = action('readDocDraft', READING, async () => {
     ...given,
     ...{ cur, net, tax, round: net ? round : 0, total: net ? net + tax : whole },
     lines: isSame ? reading.lines : [],
+    // What he changed is as he wants it.
+    unsure: reading.unsure.filter(doubt => doubt === 'lines' || toCheck(review.draft()).has(doubt)),
   }
-  const supplier = byId(company.suppliers, supplierId)
-  const { hash: srcHash } = reading
-  if (kind === 'exp') {
-    const expense = { ...expenseFrom(company, said, supplier), category, srcHash }
-    closeModal(true)
-    openExpense(expense, false)
-  } else if (!(await openDraft(() => ({ ...billFrom(company, said, supplier), srcHash })))) return
+  if (kind === 'exp') await openReceipt(said, category)
+  else if (!(await openBill(said))) return
   S.rd = undefined
   toast('Draft ready – check it and press Save', 'ok')
-  if (kind === 'bill' && isForeign(company, cur) && !S.draft?.rate)
-    toast(`Enter the exchange rate of ${cur} on ${fdate(given.date)}`, 'bad')
 })
 
 const drawWindow = (): Html => html`
@@ -174,7 +163,7 @@ const drawWindow = (): Html => html`
     </label>
   </div>
   ${S.rd && drawReading(S.rd)}
-  <p class="muted small">XML e-invoices are read exactly. PDFs made by software are read on this device. Photos and scanned PDFs are read by Claude (Anthropic) using your own API key – ${CONN().ai?.key ? 'set' : 'not set (Settings → Data)'}; the file is sent to Anthropic for that.</p>`
+  <p class="muted small">XML e-invoices are read exactly. PDFs made by software are read on this device. Photos and scanned PDFs are read by Claude (Anthropic) using your own API key – ${hasKey('ai') ? 'set' : 'not set (Settings → Data)'}; the file is sent to Anthropic for that.</p>`
 
 export const readDocModal = action('readDocModal', READING, () => {
   S.rd = undefined
@@ -187,13 +176,12 @@ export const readDocModal = action('readDocModal', READING, () => {
   })
 })
 
-async function keep(changes: Partial<ReadingService>) {
+async function keepAccess(changes: Partial<ReadingService>) {
   const before = await connection('ai')
   const isKept = await connSet('ai', {
     key: changes.key?.trim() || before.key || '',
     model: (changes.model ?? before.model)?.trim() || MODEL,
   })
-  toast('Saved on this device', 'ok')
   if (!isKept) toast('This computer can’t protect the key: type it again after each start', 'bad')
 }
 
@@ -202,25 +190,29 @@ function moveKey() {
   const { aiKey } = ST.meta
   if (!aiKey) return
   perform(async () => {
-    await keep({ key: aiKey })
+    if (!hasKey('ai')) await keepAccess({ key: aiKey })
     chooseMeta({ aiKey: undefined })
   })
 }
 
 const access = storedForm<ReadingService>(
-  'ai',
+  'aiAccess',
   [
     {
       key: 'key',
       label: 'Claude API key',
       kind: 'password',
       width: 'wide',
-      beside: () => (CONN().ai?.key ? html`<span class="muted small">kept – type to replace it</span>` : html``),
+      beside: () => (hasKey('ai') ? html`<span class="muted small">kept – type to replace it</span>` : html``),
     },
     { key: 'model', label: 'Model' },
   ],
   () => ({ key: '', model: CONN().ai?.model || MODEL }),
-  keep,
+  async changes => {
+    demand({ edit: 'set' })
+    await keepAccess(changes)
+    toast('Saved on this device', 'ok')
+  },
 )
 
 const aiForget = action('aiForget', { edit: 'set' }, async () => {
@@ -235,7 +227,7 @@ const drawAccess = () =>
       <h2>Read documents with AI (optional)</h2>
       <p class="muted">For photos and scanned PDFs. XML e-invoices and PDFs made by software are read without it. With a key, the chosen file is sent to Anthropic to be read; nothing else is sent. The key is kept on this device only.</p>
       ${lockable(access())}
-      ${CONN().ai?.key && html`<div class="row"><button class="btn" ${onClick(aiForget)}>Remove key</button></div>`}
+      ${hasKey('ai') && html`<div class="row"><button class="btn" ${onClick(aiForget)}>Remove key</button></div>`}
     </section>`
 
 export function install() {
@@ -245,5 +237,5 @@ export function install() {
   )
   SET_CARDS.push({ tab: 'data', draw: drawAccess })
   storeLoaded.push(moveKey)
-  documentReaders.push(() => Boolean(CONN().ai?.key))
+  documentReaders.push(() => hasKey('ai'))
 }

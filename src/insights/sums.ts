@@ -1,25 +1,17 @@
 import { CURRENCIES } from '../core/money/money'
 import type { Cell } from '../core/output/pdf/lines'
 import { plainDigits, r2, readNumber } from '../core/values/values'
-import type { ReadingLine } from './ubl'
+import type { Reading, ReadingLine } from './ubl'
 
 /** What the sums of a paper are, as far as they prove each other. */
-export interface Sums {
-  net: number
-  tax: number
-  /** Before it is rounded. */
-  total: number
-  round: number
-  lines: ReadingLine[]
-  /** What is charged or taken off below the lines. */
-  charges: ReadingLine[]
+export interface Sums extends Pick<Reading, 'net' | 'tax' | 'total' | 'round' | 'lines' | 'charges'> {
   /** Whether net, tax and total agree, and whether the lines come to them. */
   agree: boolean
   /** Codes and signs of currencies beside the sums. */
   marks: string[]
 }
 
-const MONEY = `(?:(?<!\\p{L})(?:${CURRENCIES.map(({ code }) => code).join('|')}|Rs|Dhs?|DHS?|SR|درهم|ريال|دينار)(?!\\p{L})\\.?|\\p{Sc}|د\\.إ|ر\\.س)`
+const MONEY = `(?:(?<!\\p{L})(?:${CURRENCIES.map(({ code }) => code).join('|')}|Rs|Dhs?|DHS?|SR|QR|KD|BD|RO|درهم|ريال|دينار)(?!\\p{L})\\.?|\\p{Sc}|د\\.إ|ر\\.س)`
 const CURRENCY = new RegExp(MONEY, 'gu')
 const NUMBER = /^[-−(+]?\s*(?:\d{1,3}(?: \d{3})+(?!\d)|\d)[\d.,'’٬٫]*\)?\s*(?:\/?-|CR)?$/
 
@@ -39,8 +31,9 @@ function amountIn(text: string, commas: boolean): number | undefined {
   return Number.isNaN(value) ? undefined : isMinus ? -value : value
 }
 
+const PERCENT = /(\d+(?:[.,]\d+)?)\s*[%٪](?!\d)|[%٪]\s*(\d+(?:[.,]\d+)?)/
 const percentIn = (text: string) => {
-  const [, before, behind] = /(\d+(?:[.,]\d+)?)\s*[%٪]|[%٪]\s*(\d+(?:[.,]\d+)?)/.exec(plainDigits(text)) ?? []
+  const [, before, behind] = PERCENT.exec(plainDigits(text)) ?? []
   const found = before ?? behind
   return found ? Number(found.replace(',', '.')) : undefined
 }
@@ -50,7 +43,7 @@ const LABEL = new Set(
   `total totals sub subtotal grand net gross amount due payable balance invoice bill value incl included including inclusive excl excluding
   exclusive with without before after of in the and to pay be paid vat tax taxes taxable gst cgst sgst igst utgst cess sales output input add less
   plus discount round rounding off rounded adjustment freight shipping delivery handling charge charges transport carriage postage packing
-  untaxed ex ht ttc tva hors taxes taxe montant a payer net remise livraison port sous
+  fob cif cfr exw untaxed ex ht ttc tva hors taxes taxe montant a payer net remise livraison port sous
   gesamt gesamtbetrag gesamtsumme summe betrag netto nettobetrag brutto bruttobetrag zwischensumme mwst ust umsatzsteuer mehrwertsteuer rabatt versand
   rechnungsbetrag zu zahlen zzgl inkl enthalten enthaltene iva base imponible importe descuento kdv toplam ara genel iskonto price credit
   المجموع الاجمالي اجمالي الفرعي ضريبه القيمه المضافه الضريبه المبلغ مبلغ المستحق قبل بعد شامل الصافي صافي خصم الخصم الخاضع للضريبه غير الشحن التوصيل التقريب الكلي`.split(
@@ -97,7 +90,7 @@ function kindOf(label: string): Kind | undefined {
   const words = letters(label.replace(CURRENCY, ''))
   if (!words?.split(' ').every(word => LABEL.has(word) || LABEL.has(`ال${word}`))) return
   // "Total VAT" is a tax, "Total incl. VAT" isn't.
-  if (/^(total|sum of)( \w+)? (vat|tax|gst)( amount)?$/.test(words) && !/excl|incl|before|with/.test(words))
+  if (/^(total|sum of)( \w+)? (vat|tax|[csi]?gst)( amount)?$/.test(words) && !/excl|incl|before|with/.test(words))
     return 'tax'
   if (/^(اجمالي|مجموع) (ال)?ضريبه( القيمه المضافه)?$/.test(words)) return 'tax'
   return KINDS.find(([, pattern]) => pattern.test(words))?.[0]
@@ -111,10 +104,14 @@ interface Sum {
 }
 
 /** "Total AED 1,260.00" may stand together: a label, and its amount behind or before it. */
-const ENDING = new RegExp(`^(.*?[^\\d.,\\s].*?)[\\s:]+((?:${MONEY}\\s?)?[-−(]?\\d[\\d.,]*\\)?(?:\\s?${MONEY})?)$`, 'u')
+const ENDING = new RegExp(
+  `^(.*?[^\\d.,\\s].*?)[\\s:]+((?:${MONEY}\\s?)?[-−(]?(?:\\d{1,3}(?: \\d{3})+|\\d)[\\d.,]*\\)?(?:\\s?${MONEY})?)$`,
+  'u',
+)
 function parted({ text, from, to }: Cell): Cell[] {
-  const [, label, amount] = ENDING.exec(text) ?? []
-  return label && amount && kindOf(label)
+  const [, label, amount] = ENDING.exec(text.replace(PERCENT, '').trim()) ?? []
+  // The sign of a rate may stand at the other end of an Arabic label: that number is no amount.
+  return label && amount && !/[%٪]/.test(label) && kindOf(label)
     ? [
         { text: label, from, to: from },
         { text: amount, from: to, to },
@@ -152,7 +149,7 @@ function sumsIn(line: readonly Cell[], next: readonly Cell[], commas: boolean): 
 }
 
 const COLUMNS = [
-  ['percent', /%|٪|(vat|tax|gst|mwst|tva) ?rate|نسبه/],
+  ['percent', /^(?!.*(disc|rabatt|remise|خصم)).*([%٪]|(vat|tax|gst|mwst|tva) ?rate|نسبه)/],
   ['price', /price|rate|cost|preis|prix|precio|fiyat|سعر|السعر/],
   ['qty', /qty|quantity|hours|hrs|menge|anzahl|quantite|qte|cant|miktar|adet|كميه|الكميه|العدد|pcs|nos/],
   [
@@ -170,14 +167,31 @@ interface Column extends Cell {
   role?: Role
 }
 
+function roleIn(head: string): Role | undefined {
+  // "VAT 5%" has amounts below it.
+  const said = `${letters(head)}${/[%٪]/.test(head) && percentIn(head) === undefined ? '%' : ''}`
+  return COLUMNS.find(([, pattern]) => pattern.test(said))?.[0]
+}
+
+/** "Qty Price" are two columns that stand close together. */
+function headsIn(cell: Cell): Cell[] {
+  const { text, from, to } = cell
+  const [, count = '', rest = ''] = /^(\S+) (.+)$/.exec(text) ?? []
+  if (roleIn(count) !== 'qty' || (roleIn(rest) ?? 'qty') === 'qty') return [cell]
+  const middle = from + ((to - from) * (count.length + 0.5)) / text.length
+  return [
+    { text: count, from, to: middle },
+    { text: rest, from: middle, to },
+  ]
+}
+
 function headIn(line: readonly Cell[]): Column[] | undefined {
-  const columns = line.map((cell): Column => {
-    const said = `${letters(cell.text)}${/[%٪]/.test(cell.text) ? '%' : ''}`
-    return { ...cell, role: COLUMNS.find(([, pattern]) => pattern.test(said))?.[0] }
-  })
+  const columns = line.flatMap(headsIn).map((cell): Column => ({ ...cell, role: roleIn(cell.text) }))
   const has = (role: Role) => columns.some(column => column.role === role)
   return has('desc') && (has('sum') || has('price')) ? columns : undefined
 }
+
+const isTax = (head: string) => kindOf(head) === 'tax'
 
 const off = (a: Cell, b: Cell) =>
   Math.min(Math.abs(a.from - b.from), Math.abs(a.to - b.to), Math.abs(a.from + a.to - b.from - b.to) / 2)
@@ -189,7 +203,9 @@ interface Row {
 
 /** The rows below the head of a table, up to the first sum. */
 function rowsOf(lines: readonly (readonly Cell[])[], commas: boolean): { rows: Row[]; columns: Column[] } {
-  const start = lines.findIndex(headIn)
+  // "… Services" beside "Tax Invoice" looks like one, too: the head of the table says more.
+  const heads = lines.map(line => new Set(headIn(line)?.map(({ role }) => role)).size)
+  const start = heads.indexOf(Math.max(1, ...heads))
   const columns = headIn(lines[start] ?? []) ?? []
   const rows: Row[] = []
   let loose: string[] = []
@@ -198,12 +214,17 @@ function rowsOf(lines: readonly (readonly Cell[])[], commas: boolean): { rows: R
     if (rows.length && sumsIn(line, lines[at + 1] ?? [], commas).length) break
     const cells = new Map<Column, string>()
     const texts: string[] = []
+    let aside = ''
     for (const cell of line) {
-      const column = columns.toSorted((a, b) => off(a, cell) - off(b, cell))[0]
+      const near = columns.toSorted((a, b) => off(a, cell) - off(b, cell))[0]
+      // "30 pcs" below "Qty" and "Unit".
+      const isCount = !near?.role && /^\d[\d.,]* \p{L}+\.?$/u.test(cell.text)
+      const column = isCount ? columns.find(({ role }) => role === 'qty') : near
       const isFigure = amountIn(cell.text, commas) !== undefined || /^[\d.,]+ ?[%٪]$/.test(plainDigits(cell.text))
       if (column && (isFigure || (column.role === 'qty' && /^\d/.test(cell.text))) && column.role !== 'desc')
         cells.set(column, cell.text)
       else if (column?.role === 'desc') texts.push(cell.text)
+      else if (!isFigure && cell.text.length > aside.length) aside = cell.text
     }
     if (![...cells.keys()].some(({ role }) => role === 'sum' || role === 'price')) {
       loose.push(...texts)
@@ -211,7 +232,8 @@ function rowsOf(lines: readonly (readonly Cell[])[], commas: boolean): { rows: R
     }
     const last = rows.at(-1)
     if (texts.length && last) last.desc = [last.desc, ...loose].join(' ')
-    rows.push({ desc: (texts.length ? texts : loose).join(' '), cells })
+    // Descriptions may begin far from the middle of their head.
+    rows.push({ desc: (texts.length ? texts : loose).join(' ') || aside, cells })
     loose = []
   }
   return { rows, columns }
@@ -272,11 +294,11 @@ export function sumsOf(lines: readonly (readonly Cell[])[], coin: number): Sums 
           ({ sum, items }) => same(sum + charged, net, items.length) || same(sum, net, items.length),
         )
         const after = tax ? sumColumns.find(({ sum, items }) => same(sum, total - round, items.length)) : undefined
-        // Tax that is part of the prices: its rate proves it.
+        // Without a sum before tax, the rate proves it.
         const isWithin = found.some(
           ({ kind, percent }) => kind === 'tax' && percent && same((net * percent) / 100, tax),
         )
-        const proof = (isNamed ? 2 : 0) + (before ? (tax || isNamed ? 3 : 1) : after ? (isWithin ? 2 : 1) : 0)
+        const proof = (isNamed || isWithin ? 2 : 0) + (before ? (tax || isNamed ? 3 : 1) : after ? 1 : 0)
         const apart = before ? Math.min(Math.abs(before.sum + charged - net), Math.abs(before.sum - net)) : 0
         return [{ net, tax, total, round, before, after, proof, apart }]
       }),
@@ -305,12 +327,20 @@ export function sumsOf(lines: readonly (readonly Cell[])[], coin: number): Sums 
   const table = before ?? after
   const roleOf = (cells: Row['cells'], role: Role) => [...cells].find(([column]) => column.role === role)?.[1]
   const made = (table?.items ?? []).map(({ desc, cells }, at): ReadingLine => {
-    const percent =
-      percentIn(roleOf(cells, 'percent') ?? '') ?? amountIn(roleOf(cells, 'percent') ?? '', commas) ?? share
+    const rate =
+      roleOf(cells, 'percent') ?? [...cells].find(([{ text }, told]) => isTax(text) && /[%٪]/.test(told))?.[1]
+    const percent = percentIn(rate ?? '') ?? amountIn(rate ?? '', commas) ?? share
     const amount = table?.values[at] ?? 0
     const own = before ? amount : amount / (1 + percent / 100)
-    const qty = Math.abs(amountIn((roleOf(cells, 'qty') ?? '').replace(/\s*\p{L}+\.?$/u, ''), commas) || 1)
-    return { desc, qty, price: own / qty, net: own, tax: percent, code: '', cat: '' }
+    // "2 210.00": a number and a price that stand close together.
+    const [near] =
+      [...cells.values()]
+        .map(text => text.split(' ').map(part => amountIn(part, commas) ?? 0))
+        .find(([count = 0, price = 0, ...more]) => !more.length && own && same(count * price, own)) ?? []
+    const read = near ?? amountIn((roleOf(cells, 'qty') ?? '').replace(/\s*\p{L}+\.?$/u, ''), commas)
+    const qty = Math.abs(read || 1)
+    const unsure = !read && columns.some(({ role }) => role === 'qty')
+    return { desc, qty, price: own / qty, net: own, tax: percent, code: '', cat: '', ...(unsure && { unsure }) }
   })
   const usesCharges = Boolean(before && charges.length && !same(before.sum, net, before.items.length))
   const extra = usesCharges

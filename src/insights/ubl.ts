@@ -15,6 +15,8 @@ export interface ReadingLine {
   code: string
   /** Its tax category, as e-invoices name it. */
   cat: string
+  /** How many there are couldn't be read. */
+  unsure?: true
 }
 
 /** What a supplier's e-invoice says. */
@@ -29,6 +31,7 @@ export interface Reading {
   trn: string
   net: number
   tax: number
+  /** Before it is rounded. */
   total: number
   /** What rounding adds to the total before it is paid. */
   round: number

@@ -6,9 +6,10 @@ import { EMP_PAY_FIELDS } from '../core/staff'
 /** How somebody is paid says what he earns, too. */
 export const isPayField = (key: string) => key === 'payType' || key.startsWith('h_') || EMP_PAY_FIELDS.includes(key)
 
-/** Whether a line of the audit log says what somebody earns or got, told by what was done. */
-export const isPayNote = (action: string) =>
-  /^(Salary changed|Employee (advance|loan|salary|repay|bonus|deduction|gratuity|entry)\b)/.test(action)
+/** Begins lines of the audit log that say what somebody earns or got. Also the company server reads this pattern. */
+export const PAY_NOTE =
+  /^(Salary changed|Employee (advance|loan|salary|repay|bonus|deduction|gratuity|entry)([^a-z]|$))/
+export const isPayNote = (action: string) => PAY_NOTE.test(action)
 
 const WITH_PAY = ['hr', 'payroll']
 /** Salaries and timesheets need these as much as somebody's papers do. */

@@ -5,8 +5,6 @@ import { put, whole } from '../core/records/records'
 import { today } from '../core/values/dates'
 import { DSR_KIND, kindLabel, type Person, subjOf } from './people'
 
-export const CHANNELS = ['E-mail marketing', 'SMS / WhatsApp marketing', 'Phone calls'] as const
-
 function change(
   company: Company,
   kind: string,

@@ -11,6 +11,7 @@ import { bookedOn } from '../core/trade/claims'
 import { live } from '../core/trade/documents'
 import { custBalance, suppBalance } from '../core/trade/parties'
 import { addMonths, today } from '../core/values/dates'
+import { forgetBefore } from '../imports/log'
 import { empBalance } from '../payroll/pay/calc'
 import { runsWith } from '../payroll/pay/final'
 import { forgetPerson } from '../people/imports/log'
@@ -89,6 +90,7 @@ export function eraseSubject(company: Company, kind: string, id: string, reason 
   if (owes) throw new Refusal('There is still an open balance – settle it first')
   whole(company, () => {
     if (kind === 'e') forgetPerson(company, id)
+    else forgetBefore(company, id)
     if (full) despiteLocks(() => eraseAll(company, kind, person, kindOfPerson))
     else
       put(company, kindOfPerson.list, {

@@ -1,5 +1,5 @@
 import { type CentreMove, centreMoves } from '../books/costcentres'
-import { GRATUITY, SALARIES } from '../books/ledgers'
+import { PAY_COSTS } from '../books/ledgers'
 import type { Company } from '../core/company'
 import { derivedFor } from '../core/records/derived'
 import { allBy, byId } from '../core/records/records'
@@ -31,10 +31,8 @@ export interface ProjectFigures {
   pct: number
 }
 
-const PAY = [SALARIES, GRATUITY, 'STAT_EXP', 'PAY_FINES']
-
 /** Whether a ledger tells what people earn. */
-export const isPay = ({ ledger }: Pick<CentreMove, 'ledger'>) => PAY.includes(ledger.id)
+export const isPay = ({ ledger }: Pick<CentreMove, 'ledger'>) => PAY_COSTS.includes(ledger.id)
 
 function partOf(move: CentreMove): 'rev' | 'mat' | 'exp' | 'pay' {
   const { id, group } = move.ledger

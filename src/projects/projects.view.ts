@@ -1,5 +1,5 @@
-import { byItself, can, STAND_INS } from '../core/access/access'
-import { JOBS } from '../core/jobs'
+import { can, STAND_INS } from '../core/access/access'
+import { JOBS, making } from '../core/jobs'
 import { qfmt } from '../core/money/money'
 import { addAfter } from '../core/records/lists'
 import { byId } from '../core/records/records'
@@ -127,9 +127,7 @@ const TABS: ListTab[] = [
 const HOUR = 3600
 
 /** The open company's retainers are invoiced without anybody thinking of it. */
-function billOpen() {
-  if (F('proj') && can('sales', 'edit')) byItself(() => retainerRun(CO()))
-}
+const billOpen = making('sales', () => F('proj') && can('sales', 'edit') && retainerRun(CO()))
 
 export function install() {
   STAND_INS.proj = ['sales', 'books']

@@ -1,3 +1,4 @@
+import { mayRead } from '../calendar/tasks'
 import type { Company } from '../core/company'
 import { byId } from '../core/records/records'
 import { ST } from '../core/store'
@@ -9,7 +10,7 @@ import { report } from './reports'
 
 function toDo(company: Company, { from, to }: ReportFilter): Report {
   const found = company.tasks
-    .filter(({ due }) => !due || (due >= from && due <= to))
+    .filter(task => mayRead(task) && (!task.due || (task.due >= from && task.due <= to)))
     .sort((a, b) => inOrder(a.due, b.due))
   return {
     title: 'To-do & Reminders',

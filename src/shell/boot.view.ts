@@ -175,7 +175,7 @@ function openNewer(text: string): boolean {
 }
 
 /** Whoever comes back to the window finds what others have saved to the same file meanwhile. */
-async function takeNewer() {
+export async function takeNewer() {
   renderSoon()
   if (card || isDateOdd() || !(await rest.renew(openNewer))) return
   await dateIsRight()

@@ -59,6 +59,8 @@ export interface QuickButton extends Pick<Act, 'label' | 'on'> {
 export const dashTop: (() => Html | false)[] = []
 export const dashTiles: DashTile[] = []
 export const dashCards: DashCard[] = []
+/** Cards that the company itself has chosen: they come last. */
+export const ownCards: (() => readonly DashCard[])[] = []
 export const dashAlerts: DashAlert[] = []
 /** What somebody begins several times a day. */
 export const quickCreate: (() => QuickButton[])[] = []
@@ -129,7 +131,7 @@ function drawDashboard(): Html {
     ${dashTop.map(attempt)}
     ${tiles.length > 0 && drawFigures(tiles, '')}
     ${drawAlerts()}
-    <div class="cards">${dashCards.filter(isShown).map(drawCard)}</div>`
+    <div class="cards">${[...dashCards, ...ownCards.flatMap(cards => attempt(cards) ?? [])].filter(isShown).map(drawCard)}</div>`
 }
 
 /** The schedules that make documents by themselves next. */

@@ -4,7 +4,7 @@ import { moneyRound } from '../core/money/money'
 import { type Cell, readSheets } from '../core/output/sheets'
 import { xDate } from '../core/values/dates'
 import { groupBy, plainName } from '../core/values/values'
-import { numberIn, textOf } from '../imports/importing'
+import { numberIn, textOf } from '../imports/cells'
 import { isOff, type ShopOrder } from './orders'
 import { logOrders, staying, type Taken, takeOrders } from './taking'
 

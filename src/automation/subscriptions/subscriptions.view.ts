@@ -1,5 +1,5 @@
-import { byItself, can, Refusal } from '../../core/access/access'
-import { JOBS } from '../../core/jobs'
+import { can, Refusal } from '../../core/access/access'
+import { JOBS, making } from '../../core/jobs'
 import { isOwed, plain } from '../../core/money/money'
 import { taxName } from '../../core/money/region'
 import { byId, whole } from '../../core/records/records'
@@ -200,9 +200,7 @@ const SUB_TABS = [
 ]
 
 /** The open company's customers are invoiced without anybody thinking of it. */
-function billOpen() {
-  if (F('subs') && can('sales', 'edit')) byItself(() => billNow(CO(), 'made automatically'))
-}
+const billOpen = making('sales', () => F('subs') && can('sales', 'edit') && billNow(CO(), 'made automatically'))
 
 /** Four hours, in seconds. */
 const OFTEN = 14_400

@@ -114,9 +114,10 @@ function keepClosed(company: Company, before: Company) {
   const { closedTo } = company.settings
   const isOther = closedTo !== before.settings.closedTo
   if (!inStore(company) || !closedTo || (!isOther && !reachesBack(company, before))) return
-  // Who closes or reopens a month changes nothing else. What another computer changed has happened: the screen of closed
-  // months tells of it.
-  if (isOther || isQuiet()) return remember(company)
+  // What another computer changed has happened: the screen of closed months tells of it.
+  if (isQuiet()) return void known.delete(company)
+  // Who closes or reopens a month changes nothing else.
+  if (isOther) return remember(company)
   const old = known.get(company) ?? closedBooks(before)
   const now = closedBooks(company)
   const taxes = now.tax.map((amount, at) => Math.abs(amount - (old.tax[at] ?? 0)))

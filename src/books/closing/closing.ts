@@ -202,6 +202,13 @@ function reopenMonth(company: Company, month: string, reason: string, by: string
   })
 }
 
+/** Up to which day a log closes the books, in whatever order several people closed and reopened months elsewhere. */
+export const closedBy = (log: readonly CloseLogEntry[]): string =>
+  log.reduce((closed, { act, to, was = '' }) => {
+    const [, last = ''] = [closed, act === 'close' ? to : was].sort()
+    return (act === 'close' ? last : [last, to].sort()[0]) ?? ''
+  }, '')
+
 export const ADMIN_ITEMS = 'Only the Admin can change the checklist'
 
 export function setCloseItems(company: Company, items: readonly string[]) {

@@ -2,7 +2,7 @@ import type { Company } from '../../core/company'
 import { derivedFor } from '../../core/records/derived'
 import { byId } from '../../core/records/records'
 import { hasPrices, type Side, T } from '../../core/trade/doctypes'
-import { live, rate } from '../../core/trade/documents'
+import { inTurnover, rate } from '../../core/trade/documents'
 import { totalsOf } from '../../core/trade/figures'
 import { datedIn } from '../../core/trade/turnover'
 import type { Period } from '../../core/values/periods'
@@ -82,7 +82,7 @@ function tradeWithin(company: Company, from: string, to: string): InternalTrade 
   let [sales, purchases] = [0, 0]
   for (const doc of datedIn(company.docs, from, to)) {
     const type = T[doc.type]
-    if (!type || !hasPrices(doc) || !live(doc) || !icOfDoc(company, doc)) continue
+    if (!type || !hasPrices(doc) || !inTurnover(doc) || !icOfDoc(company, doc)) continue
     const net = totalsOf(company, doc).net * rate(company, doc)
     sales += type.sale * net
     purchases += type.buy * net

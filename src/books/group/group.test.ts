@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { type Company, newCompany } from '../../core/company'
 import { fxAdd } from '../../core/money/rates'
-import { byId, choose, put } from '../../core/records/records'
+import { byId, choose, put, remove } from '../../core/records/records'
 import { chooseMeta, openStore, ST } from '../../core/store'
 import { type Doc, type DocContent, docTotals } from '../../core/trade/documents'
 import { makeDocument } from '../../documents/making'
@@ -70,6 +70,13 @@ test('an invoice to a company of the group is a bill there, over the same money'
   expect(icRecon(DAY)).toMatchObject([{ a: 'ibri', b: 'sur', diff: expect.closeTo(0, 6) }])
   const result = consolidate(YEAR)
   expect(result.icTx.sur?.sales).toBeCloseTo(result.icTx.ibri?.purchases ?? 0, 6)
+  // What was still open in the program before was sold there, and each company brings its own side of it.
+  const old = { ...sell(sur, 'ibri', { draftOnly: true } as Partial<DocContent>), draftOnly: undefined, opening: true }
+  const bills = ibri.docs.length
+  put(sur, 'docs', old)
+  expect([storeDocument(sur, { ...old, ref: 'changed' }).icLink, ibri.docs.length]).toEqual([undefined, bills])
+  expect(consolidate(YEAR).icTx).toEqual(result.icTx)
+  remove(sur, 'docs', old.id)
   for (const key of ['L:sales:Sales', 'IC:C:sur:ibri', 'ICDIFF', 'ICPLDIFF'])
     expect(totalOf(result, key)).toBeCloseTo(0, 6)
   // Where one rounds otherwise, both still mean the same money.

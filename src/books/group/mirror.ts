@@ -6,7 +6,7 @@ import { addRecords, waitingOf } from '../../core/kinds/newrecords'
 import { isForeign } from '../../core/money/money'
 import { fxRateOn } from '../../core/money/rates'
 import { byId, put, whole } from '../../core/records/records'
-import { type Doc, type DocContent, type DocLine, docTotals, heldAs } from '../../core/trade/documents'
+import { type Doc, type DocContent, type DocLine, docTotals, inTurnover } from '../../core/trade/documents'
 import type { Party } from '../../core/trade/parties'
 import { fdate } from '../../core/values/dates'
 import { num } from '../../core/values/values'
@@ -34,7 +34,7 @@ marks('docs', 'icLink', 'icFailed')
 
 /** The company in which an invoice still lacks its bill. */
 function buyerOf(company: Company, doc: Doc): string | undefined {
-  if (!GRP_CFG()?.mirror || doc.type !== 'TI' || doc.icLink || heldAs(doc)) return
+  if (!GRP_CFG()?.mirror || doc.type !== 'TI' || doc.icLink || !inTurnover(doc)) return
   const buyer = icOfDoc(company, doc)
   return buyer && companyOf(buyer) !== company ? buyer : undefined
 }

@@ -62,6 +62,9 @@ export function byItself<Result>(work: () => Result): Result {
   }
 }
 
+/** Whether nobody asked for what is being done. */
+export const isByItself = () => isAlone
+
 /** Who causes what is being done, whichever way it comes. What the program does by itself has nobody. */
 export const maker = () => (isAlone ? undefined : currentUser())
 
@@ -92,14 +95,16 @@ export function hasRight(user: User, key: Right): boolean {
 /** Modules without a level of their own, and those that answer for them: one is enough, none means everybody. */
 export const STAND_INS: Record<string, readonly string[]> = {}
 
-export function can(module: string, level: Level): boolean {
-  const user = limited()
-  if (!user) return true
+/** Whether a module is open for a user; nobody has no limits. */
+export function isOpenFor(user: User | undefined, module: string, level: Level): boolean {
+  if (!user || user.role === 'Admin') return true
   const others = STAND_INS[module]
-  if (others) return !others.length || others.some(other => can(other, level))
+  if (others) return !others.length || others.some(other => isOpenFor(user, other, level))
   const own = levelOf(user, module)
   return level === 'edit' ? own === 'edit' : own !== 'none'
 }
+
+export const can = (module: string, level: Level) => isOpenFor(limited(), module, level)
 
 export function right(key: Right): boolean {
   const user = limited()

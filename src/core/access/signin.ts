@@ -63,6 +63,14 @@ export async function signIn(company: Company, id: string, password: string) {
   runEach(userSignedIn, user)
 }
 
+/** Goes on as somebody who has signed in before, in this window. */
+export function goOnAs(id: string) {
+  const user = byId(ST.meta.users, id)
+  if (!user || user.off || currentUser()) return
+  signInAs(id)
+  runEach(userSignedIn, user)
+}
+
 export function signOut(company: Company) {
   const user = currentUser()
   if (!user) return

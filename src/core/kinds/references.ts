@@ -58,6 +58,10 @@ export function needs(user: Name, record: AnyRecord, name: Name, id: string): bo
   return Boolean(kindOf(user).binds) && holds(bindingPart(user, record), isMeant)
 }
 
+/** Whether a record points at any of these in the part that counts, whatever they are. */
+export const pointsAt = (user: Name, record: AnyRecord, ids: ReadonlySet<string>) =>
+  Boolean(kindOf(user).binds) && holds(bindingPart(user, record), text => ids.has(text))
+
 /** What would point at nothing without the record, in words: "2 documents, 1 payment". Empty when it isn't used. */
 export function usedBy(company: Company, name: Name, id: string): string {
   const { ledger = '' } = kindOf(name)
@@ -73,18 +77,23 @@ export function usedBy(company: Company, name: Name, id: string): string {
   return users.join(', ')
 }
 
-/** Those of many records, by id, of which `usedBy` would name any user. */
-export function usedAmong(company: Company, name: Name, ids: ReadonlySet<string>): ReadonlySet<string> {
+/** How many records `usedBy` would name of each of many records, by id. */
+export function usedAmong(company: Company, name: Name, ids: ReadonlySet<string>): ReadonlyMap<string, number> {
   const { ledger = '' } = kindOf(name)
-  const found = new Set<string>()
+  const found = new Map<string, number>()
   if (!ids.size) return found
-  const note = (text: string) => {
-    const id = text.startsWith(ledger) ? text.slice(ledger.length) : text
-    if (ids.has(id)) found.add(id)
-    return false
+  const look = (value: unknown, own = '') => {
+    const seen = new Set<string>()
+    holds(value, text => {
+      const id = text.startsWith(ledger) ? text.slice(ledger.length) : text
+      if (ids.has(id)) seen.add(id)
+      return false
+    })
+    seen.delete(own)
+    for (const id of seen) found.set(id, (found.get(id) ?? 0) + 1)
   }
   for (const user of kindsWith(({ binds }) => binds))
-    for (const record of recordsOf(company, user)) holds(bindingPart(user, record), note)
-  holds(company.settings, note)
+    for (const record of recordsOf(company, user)) look(bindingPart(user, record), record.id)
+  look(company.settings)
   return found
 }

@@ -2,7 +2,9 @@ import { Refusal } from '../access/access'
 import { audit } from '../audit'
 import type { Collections, Company } from '../company'
 import { byId, put, whole } from '../records/records'
+import { isSame } from '../values/canon'
 import { kindOf, type Name } from './collections'
+import { fieldLabel } from './fields'
 import { addRecords } from './newrecords'
 import { recordName, recordsOf } from './references'
 
@@ -22,6 +24,20 @@ export function filledIn<N extends Name>(
     if (typeof value === 'string') Object.assign(record, { [key]: value.trim() })
   if ('name' in record && !record.name) throw new Refusal('Name is required', { field: 'name' })
   return record
+}
+
+/**
+ * Tells whoever began with an older version of a record what would be lost of somebody else's: fields that both changed.
+ * Nothing where it is nothing.
+ */
+export function overwriting(name: Name, gave: object, now: object | undefined, mine: object): string | undefined {
+  const [before, stored, own] = [gave, now, mine] as Record<string, unknown>[]
+  const isLost = (field: string) =>
+    !isSame(before?.[field], stored?.[field]) && !isSame(own?.[field], stored?.[field]) && !/^(id$|_)/.test(field)
+  const lost = stored ? Object.keys(mine).filter(isLost) : []
+  if (!lost.length) return
+  const fields = lost.map(field => fieldLabel(name, field)).join(', ')
+  return `Somebody else has changed this meanwhile: ${fields}. Yours would take its place.`
 }
 
 /**

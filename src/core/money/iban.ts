@@ -9,5 +9,18 @@ export function ibanFor(bank: string, account: string): string {
   return `AE${p2(98 - rest(`${number}AE00`))}${number}`
 }
 
-/** Whether a text is an IBAN of the Emirates, with the right check digits. */
-export const ibanOk = (iban: string) => /^AE\d{21}$/.test(iban) && rest(iban.slice(4) + iban.slice(0, 4)) === 1
+/** Whether a text is built like an IBAN. Account numbers of countries without IBANs aren't. */
+const likeIban = (text: string) => /^[A-Z]{2}\d{2}[A-Z\d]{11,30}$/.test(text)
+
+/** Whether a text is an IBAN, with the right check digits. */
+export const isIban = (text: string) => likeIban(text) && rest(text.slice(4) + text.slice(0, 4)) === 1
+
+/** The same for one of the Emirates. */
+export const ibanOk = (iban: string) => /^AE\d{21}$/.test(iban) && isIban(iban)
+
+/** An IBAN or account number as banks want it: without blanks, in capitals. */
+export const accountNumber = (typed = '') => typed.replace(/\s/g, '').toUpperCase()
+
+/** Why nothing can be paid to an account: somebody mistyped its IBAN, or no bank has such a number. */
+export const accountFault = (number: string) =>
+  number.length > 34 || (likeIban(number) && !isIban(number)) ? 'This IBAN has a typing error' : undefined

@@ -12,8 +12,8 @@ const MOST_COLUMNS = 16_384
 const MOST_CELLS = 20_000_000
 
 /** Reads a file of which nothing is known. */
-export async function parseSheets(bytes: Uint8Array): Promise<ReadSheet[]> {
-  const sheets = isWorkbook(bytes) ? await readBook(bytes) : [readText(bytes)]
+export async function parseSheets(bytes: Uint8Array, merged?: 'merged'): Promise<ReadSheet[]> {
+  const sheets = isWorkbook(bytes) ? await readBook(bytes, merged ? mergedRows : shownRows) : [readText(bytes)]
   if (cellsIn(sheets) > MOST_CELLS) throw new Refusal('This file has too many cells – split it into smaller files')
   // The page gets them at once.
   if (sheets.some(({ rows }) => rows.length > MOST_ROWS || rows.some(({ length }) => length > MOST_COLUMNS)))
@@ -34,13 +34,13 @@ type Rows = Pick<Sheet, 'name' | 'rows'>
 const cellsIn = (sheets: readonly Rows[]) =>
   sheets.reduce((sum, { rows }) => rows.reduce((cells, { length }) => cells + length, sum), 0)
 
-async function readBook(bytes: Uint8Array) {
+async function readBook(bytes: Uint8Array, rowsOf: typeof shownRows) {
   try {
-    if (!startsWith(bytes, ZIP)) return (await read(bytes)).sheets
+    if (!startsWith(bytes, ZIP)) return (await read(bytes)).sheets.map(sheet => ({ ...sheet, rows: rowsOf(sheet) }))
     // A few kilobytes can unpack to more than the computer holds. What lies about its size is refused on the way.
     if (unpackedSize(bytes) > MOST_UNPACKED)
       throw new Refusal('This file unpacks to more than 100 MB – split it into smaller files')
-    return await readXlsxSheets(bytes)
+    return await readXlsxSheets(bytes, rowsOf)
   } catch (error) {
     if (error instanceof Refusal) throw error
     if (error instanceof EncryptedFileError)
@@ -53,7 +53,7 @@ async function readBook(bytes: Uint8Array) {
 const AT_ONCE = 4
 
 /** Reads a few sheets at a time: all of a crafted file together take more memory than there is. */
-async function readXlsxSheets(bytes: Uint8Array, rowsOf = shownRows) {
+async function readXlsxSheets(bytes: Uint8Array, rowsOf: typeof shownRows) {
   const sheets: Rows[] = []
   let count = 0
   do {
@@ -72,6 +72,16 @@ function shownRows({ rows, cells }: Sheet): Sheet['rows'] {
   for (const [place, { value, style }] of cells ?? []) {
     const [row = 0, column = 0] = place.split(',').map(Number)
     if (typeof value === 'number' && rows[row]) rows[row][column] = asShown(value, style?.numFmt)
+  }
+  return rows
+}
+
+/** An amount counts only once: only texts stand for all rows that they are merged over. */
+function mergedRows(sheet: Sheet): Sheet['rows'] {
+  const rows = shownRows(sheet)
+  for (const { startRow, startCol, endRow } of sheet.merges ?? []) {
+    const text = rows[startRow]?.[startCol]
+    if (typeof text === 'string') for (const row of rows.slice(startRow + 1, endRow + 1)) row[startCol] = text
   }
   return rows
 }

@@ -7,5 +7,5 @@ export async function doJob(job: SheetJob) {
   // Its library is large, and seldom needed.
   if ('writeOld' in job) return (await import('./writeold')).writeOld(job.writeOld)
   const bytes = new Uint8Array(await job.read.arrayBuffer())
-  return job.formulas ? parseFormulas(bytes) : parseSheets(bytes)
+  return job.formulas ? parseFormulas(bytes) : parseSheets(bytes, job.merged)
 }

@@ -76,17 +76,22 @@ export const xlsBlob = async (sheets: readonly OldSheet[]): Promise<Blob> =>
 
 export const LARGEST = 15 * 1024 * 1024
 
-/** The sheets of a file that may come from anybody: xlsx, xls or csv. */
-export async function readSheets(file: Blob): Promise<ReadSheet[]> {
+/**
+ * The sheets of a file that may come from anybody: xlsx, xls or csv. With `merged`, a text that stands for several rows is
+ * in each of them.
+ */
+export async function readSheets(file: Blob, merged?: 'merged'): Promise<ReadSheet[]> {
   if (file.size > LARGEST) throw new Refusal('This file is larger than 15 MB – split it into smaller files')
-  return work<ReadSheet[]>({ read: file })
+  return work<ReadSheet[]>({ read: file, merged })
 }
 
 /** The formulas of the same sheets, each in its place; all other cells are null. */
 export const readFormulas = (file: Blob): Promise<ReadSheet[]> => work<ReadSheet[]>({ read: file, formulas: true })
 
 export type SheetJob =
-  { write: readonly Sheet[]; first?: WriteSheet } | { writeOld: readonly OldSheet[] } | { read: Blob; formulas?: true }
+  | { write: readonly Sheet[]; first?: WriteSheet }
+  | { writeOld: readonly OldSheet[] }
+  | { read: Blob; formulas?: true; merged?: 'merged' }
 
 const LONGEST = 60_000
 

@@ -20,6 +20,11 @@ export function put<N extends Name>(company: Company, name: N, given: Collection
   const old = company[name] as readonly Row[]
   const steps = records.map((record): Step => [byId(old, record.id), record])
   for (const guard of stepGuards) guard(company, name, steps)
+  change(company, { [name]: placed(old, records) })
+}
+
+/** A list with other records: each takes the place of the one with its id, or goes to the end. */
+export function placed<R extends Row>(old: readonly R[], records: readonly R[]): readonly R[] {
   const list = old.slice()
   const index = indexOf(old, idOf)
   const known = takeOver(old)
@@ -36,7 +41,7 @@ export function put<N extends Name>(company: Company, name: N, given: Collection
   }
   indexes.set(list, known)
   follows(old, list, found)
-  change(company, { [name]: list })
+  return list
 }
 
 export function remove(company: Company, name: Name, given: string | readonly string[]) {
@@ -95,7 +100,8 @@ export function whole<Result>(company: Company, steps: () => Result): Result {
   }
 }
 
-function change(company: Company, parts: Partial<Company>) {
+/** Puts other parts in the place of a company's own: lists in another order, for one. Nobody changes them any more. */
+export function change(company: Company, parts: Partial<Company>) {
   if (!changing.has(company)) return void whole(company, () => change(company, parts))
   const before = Object.fromEntries(Object.keys(parts).map(part => [part, company[part as keyof Company]]))
   Object.assign(company, parts)

@@ -40,7 +40,7 @@ test.each([
 test('a backup takes everything along but what belongs to one computer', async () => {
   const employees = [{ id: 'e1', name: 'Omar', pin: '4711' }] as never
   const store = storeWith(newCompany({ employees }))
-  const here = { ...store, sync: { t: 1 }, meta: { ...store.meta, devId: 'HERE', aiKey: 'secret' } }
+  const here = { ...store, sync: { t: 1 } as never, meta: { ...store.meta, devId: 'HERE', aiKey: 'secret' } }
   const backup: Store = JSON.parse(new TextDecoder().decode(await backupFile(here, '')))
   expect(backup).toEqual({ ...store, meta: { ...store.meta, devId: 'HERE' } })
   expect(backupStats(backup)).toEqual({ companies: 1, records: 4, users: 0 })

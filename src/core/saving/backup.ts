@@ -2,7 +2,7 @@ import { Refusal } from '../access/access'
 import { demandCrypto, PW_ROUNDS } from '../access/passwords'
 import { withoutSecrets } from '../access/secrets'
 import { apart } from '../apart'
-import type { Store } from '../store'
+import { META_LOCAL, type Store } from '../store'
 import { _b64, _unb64 } from '../values/base64'
 import { snapshot, storeParts } from './text'
 import { isNewer, NEWER } from './version'
@@ -13,6 +13,7 @@ declare module '../store' {
     readonly lastBackup?: string
   }
 }
+META_LOCAL.push('lastBackup')
 
 /** A backup with a password, as its file holds it. Bytes are base64. */
 export interface EncryptedBackup {

@@ -1,5 +1,5 @@
 import { withoutSecrets } from '../access/secrets'
-import type { Store, StoreMeta } from '../store'
+import { META_LOCAL, type Store, type StoreMeta } from '../store'
 
 declare module '../store' {
   interface StoreMeta {
@@ -7,6 +7,7 @@ declare module '../store' {
     readonly aiKey?: string
   }
 }
+META_LOCAL.push('aiKey')
 
 /**
  * What of `meta` belongs to the computer: two with one `devId` would write one chain of audit lines, and whoever restores

@@ -55,7 +55,8 @@ test('what others saved is read whole, and gives the records that stand here, to
   const theirs = { ...company, odd: 5, more: [], unreadable: { docs: [[1, 2], 'a'] } }
   put(theirs, 'customers', [party(500, 5), party(2000, 9)])
   remove(theirs, 'customers', 'cu0')
-  const saved = { ...store, cos: { ...store.cos, other: newCompany({}), theirs } }
+  const sync = { after: 7, lists: { 'co:a:docs': [{ id: 'd1', ver: 1 }, { id: 'd2' }], 'meta:cfg': [] } } as never
+  const saved = { ...store, cos: { ...store.cos, other: newCompany({}), theirs }, sync }
   for (const text of [[...storeText(saved)].join('\n'), JSON.stringify(saved), JSON.stringify(saved, null, 1)]) {
     const read = parseText(text, { ...store, cos: { a: company } }) as typeof saved
     expect(read).toEqual(JSON.parse(JSON.stringify(saved)))

@@ -70,11 +70,20 @@ export const snapshot = (store: Store): Store => ({
 })
 
 /** The text of the data file, piece by piece. */
-export function* storeText({ cos, ...rest }: Store): Generator<string> {
+export function* storeText({ cos, sync, ...rest }: Store): Generator<string> {
   yield `${JSON.stringify(rest).slice(0, -1)},"cos":{`
   for (const [i, [id, company]] of Object.entries(cos).entries()) {
     yield `${i ? ',' : ''}${JSON.stringify(id)}:`
     yield* companyText(company)
+  }
+  if (sync) {
+    const { lists, ...others } = sync
+    yield `},"sync":${JSON.stringify({ ...others, lists: {} }).slice(0, -2)}`
+    for (const [i, [name, list]] of Object.entries(lists).entries()) {
+      yield `${i ? ',' : ''}${JSON.stringify(name)}:`
+      yield* listText(list)
+    }
+    yield '}'
   }
   yield '}}'
 }
@@ -130,8 +139,10 @@ export function parseText(text: string, { cos }: Store): unknown {
   const store = JSON.parse(frame.join(''))
   const whole = (value: number | number[]) =>
     typeof value === 'number' ? parts[value]?.[0] : value.flatMap(at => parts[at] ?? [])
-  for (const [id, company] of Object.entries<Record<string, number | number[]>>(store.cos))
-    store.cos[id] = Object.fromEntries(Object.entries(company).map(([name, value]) => [name, whole(value)]))
+  const filled = (shelf: Record<string, number | number[]>) =>
+    Object.fromEntries(Object.entries(shelf).map(([name, value]) => [name, whole(value)]))
+  for (const id in store.cos) store.cos[id] = filled(store.cos[id])
+  if (store.sync) store.sync.lists = filled(store.sync.lists)
   return store
 }
 

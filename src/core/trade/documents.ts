@@ -370,7 +370,7 @@ function sumsOf(byRate: DocumentTotals['byRate'], { tax, taxCat }: DocLine) {
 }
 
 /** Whether the customer owes the tax on a line himself. */
-const isReverse = ({ taxCat }: DocLine) => taxCat === 'AE'
+export const isReverse = ({ taxCat }: DocLine) => taxCat === 'AE'
 
 /** What one unit of the document's currency is worth in the company's. */
 export const rate = (company: Company, { cur, rate }: DocContent) => (isForeign(company, cur) ? num(rate) || 1 : 1)

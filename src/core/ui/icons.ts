@@ -79,6 +79,7 @@ import {
   Warehouse,
   Wrench,
   X,
+  Zap,
 } from 'lucide-static'
 import { type Html, html, raw } from '../values/html'
 
@@ -168,6 +169,7 @@ const files = {
   warehouse: Warehouse,
   wrench: Wrench,
   x: X,
+  zap: Zap,
 }
 
 export type IconName = keyof typeof files
@@ -212,6 +214,8 @@ const PICTURES: Record<string, IconName> = {
   '🗑': 'trash-2',
   '🛡': 'shield',
   '⚙': 'settings',
+  '✉': 'mail',
+  '⚡': 'zap',
 }
 
 /** The line icon that shows the same as a character, or the character itself. */

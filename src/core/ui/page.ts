@@ -133,9 +133,10 @@ function showWork() {
   }
 }
 
-async function untilDone(call: string, work: Promise<unknown>) {
+/** Work that goes on by itself counts, too: until it is done, no other store takes the place of the open one. */
+export function untilDone<Result>(call: string, work: Promise<Result>): Promise<Result> {
   running.add(call)
-  await work.finally(() => running.delete(call))
+  return work.finally(() => running.delete(call))
 }
 
 /** Where something happens: the pointer in the window, or the column of a board. */

@@ -86,6 +86,8 @@ const isNew = (node: Node) => node instanceof Element && node.id !== '' && !docu
 
 function update(old: ChildNode, fresh: ChildNode): boolean {
   if (!isAlike(fresh, old)) {
+    // Before the browser lets go of what has the keys, it would lay out once more all that goes with it.
+    if (old instanceof HTMLElement && old.contains(document.activeElement)) old.style.display = 'none'
     old.replaceWith(fresh)
     return isWhole(fresh as Element)
   }

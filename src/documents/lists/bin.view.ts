@@ -1,5 +1,5 @@
 import { refusal } from '../../core/access/access'
-import { JOBS } from '../../core/jobs'
+import { JOBS, making } from '../../core/jobs'
 import { allBy, byId, whole } from '../../core/records/records'
 import { storeLoaded } from '../../core/saving/loading'
 import { changeSettings } from '../../core/settings/changesettings'
@@ -130,10 +130,10 @@ export function install() {
   bandActs.push({ view: 'bin', act: () => binned().length > 0 && { label: 'Empty bin', on: onClick(emptyBin) } })
   binTop.push(() => drawCleaning())
   let cleaned = ''
-  const clean = () => {
+  const clean = making('set', () => {
     cleaned = today()
     Object.values(ST.cos).forEach(cleanBin)
-  }
+  })
   storeLoaded.push(clean)
   JOBS.push({ key: 'binClean', every: 3600, run: () => cleaned !== today() && clean() })
   binCards.unshift({ count: () => binned().length, draw: binList.draw })

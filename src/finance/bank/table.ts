@@ -1,6 +1,6 @@
 import type { ReadSheet } from '../../core/output/sheets'
 import { xDate } from '../../core/values/dates'
-import { numberIn } from '../../imports/importing'
+import { numberIn } from '../../imports/cells'
 import { type Statement, statementOf } from './statement'
 
 type Cells = ReadSheet[1][number]

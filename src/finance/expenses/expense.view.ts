@@ -88,11 +88,13 @@ const expNoRcp = action('expNoRcp', {}, () => {
   xForm.draft().receipt = ''
 })
 
+const isPicture = (receipt: string) => receipt.startsWith('data:image/')
+
 const drawReceipt = ({ receipt }: Expense): Html => html`
   <div class="field">
     <span>Receipt photo</span>
     <div class="row">
-      ${receipt && html`<button class="thumb" aria-label="View receipt" ${onClick(viewReceipt)}><img src="${receipt}" alt=""></button>`}
+      ${receipt && (isPicture(receipt) ? html`<button class="thumb" aria-label="View receipt" ${onClick(viewReceipt)}><img src="${receipt}" alt=""></button>` : html`<button class="link" ${onClick(viewReceipt)}>View receipt</button>`)}
       <label class="btn">${receipt ? 'Change' : 'Attach'}
         <input type="file" class="said" id="x-photo" accept="image/*" ${onFiles(expRcp, FILES)}>
       </label>
@@ -279,8 +281,9 @@ export const expPayModal = action('expPayModal', { view: 'exp', edit: 'pay' }, (
 /** Of a stored expense, else of the one that is being entered. */
 export const viewReceipt = action('viewReceipt', { view: 'exp' }, async (id = '') => {
   const { number, receipt = '' } = byId(CO().expenses, id) ?? xForm.draft()
-  const [, pdf] = receipt.split('application/pdf;base64,')
-  if (pdf) return void (await saveFile(`Receipt-${safeName(number)}.pdf`, _unb64(pdf), 'application/pdf'))
+  // A PDF or an e-invoice opens in its own program.
+  const [, type = '', kind, data = ''] = /^data:(\w+\/(\w+));base64,(.*)$/s.exec(receipt) ?? []
+  if (!isPicture(receipt)) return void (await saveFile(`Receipt-${safeName(number)}.${kind}`, _unb64(data), type))
   openModal(`Receipt · ${number}`, () => html`<img src="${receipt}" alt="Receipt">`, { nofocus: true, wide: true })
 })
 

@@ -53,7 +53,7 @@ function payOff(company: Company, { doc, expense, balance, rate }: OpenItem, par
 }
 
 /** Nobody can tell how much of an amount a foreign document takes without the rate of that day. */
-function demandRates(company: Company, items: readonly OpenItem[], date: string) {
+export function demandRates(company: Company, items: readonly OpenItem[], date: string) {
   const unknown = items.find(({ doc, balance }) => balance && !fxRateOn(company, doc?.cur, date))
   if (unknown)
     throw new Refusal(

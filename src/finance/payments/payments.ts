@@ -163,7 +163,26 @@ export function excess(company: Company, { doc, balance }: OpenItem, amount: Fig
   return isOwed(company, over, doc?.cur) ? over : 0
 }
 
-/** Pays a document. What is more than is open of it stays with its party. */
+/** What comes of paying an open document with new money. What is more than is open of it stays with its party. */
+export function docPayments(company: Company, item: OpenItem & { doc: Doc }, entry: PayEntry, given?: Figure) {
+  const { doc, balance } = item
+  const over = excess(company, item, entry.amount)
+  if (over && isNote(doc)) throw new Refusal(`Only ${money(company, docBalance(company, doc), doc.cur)} is left of it`)
+  const advance = isPayable(doc) && partyWith(company, payerOf(item)) ? over : 0
+  const paid = num(entry.amount) - advance
+  const isOther = isForeign(company, doc.cur)
+  // Money on account may have left a part of a foreign coin open.
+  const isAll = isOther && !isOwed(company, Math.abs(balance - paid), doc.cur)
+  const amount = isAll ? exactly(company, balance, doc.cur) : paid
+  const { worth, rateSrc } = payRate(company, doc, entry.date, given)
+  const own = isOther && { rate: worth * (paid / amount), rateSrc }
+  return [
+    ...(amount ? [paymentFor(entry, { docId: doc.id, amount, ...own })] : []),
+    ...(advance ? [advanceFor(entry, payerOf(item), advance * worth)] : []),
+  ]
+}
+
+/** Pays a document. */
 export function payDocument(
   company: Company,
   doc: Doc,
@@ -172,29 +191,13 @@ export function payDocument(
 ): string | undefined {
   demandPosted(doc)
   const account = itemFromAccount(company, docItem(company, doc), Boolean(fromAccount))
-  return payBoth(company, account, entry, () => {
-    const over = excess(company, account.item, entry.amount)
-    if (over && isNote(doc))
-      throw new Refusal(`Only ${money(company, docBalance(company, doc), doc.cur)} is left of it`)
-    const advance = isPayable(doc) && partyWith(company, payerOf(account.item)) ? over : 0
-    const paid = num(entry.amount) - advance
-    const { balance } = account.item
-    const isOther = isForeign(company, doc.cur)
-    // Money on account may have left a part of a foreign coin open.
-    const isAll = isOther && !isOwed(company, Math.abs(balance - paid), doc.cur)
-    const amount = isAll ? exactly(company, balance, doc.cur) : paid
-    const { worth, rateSrc } = payRate(company, doc, entry.date, given)
-    const own = isOther && { rate: worth * (paid / amount), rateSrc }
-    const payments = [
-      ...(amount ? [paymentFor(entry, { docId: doc.id, amount, ...own })] : []),
-      ...(advance ? [advanceFor(entry, payerOf(account.item), advance * worth)] : []),
-    ]
-    return storePayments(company, payments, {
+  return payBoth(company, account, entry, () =>
+    storePayments(company, docPayments(company, { ...account.item, doc }, entry, given), {
       action: 'Payment',
       amount: money(company, entry.amount, doc.cur),
       receipt,
-    })
-  })
+    }),
+  )
 }
 
 /** An entry as somebody corrected it. */

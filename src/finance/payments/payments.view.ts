@@ -55,6 +55,7 @@ import { reminder } from '../late/reminder.view'
 import { paySuppModal, receiveModal } from './allocating.view'
 import { chequeFromPay } from './cheque.view'
 import { applyCN, offerCredit } from './crediting.view'
+import { payFile } from './payfile.view'
 import { accountOptions, payModal } from './payment.view'
 import { cashFlow, changePayment, correctedPayment, deletePayment, isTakenBack, METHODS } from './payments'
 import { makeReceipt, withReceipt } from './receipts'
@@ -337,6 +338,7 @@ export function install() {
       toAdd(all),
       { label: 'Pay supplier', on: onClick(paySuppModal) },
       F('exp') && mayEdit('pay') && { label: 'Pay expense', on: onClick(go, 'exp') },
+      { label: 'Pay suppliers (bank file)', on: onClick(payFile) },
     ],
     html: html`${drawSums()}${drawListTabs('pay', payTabs)}`,
   })

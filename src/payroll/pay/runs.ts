@@ -9,6 +9,7 @@ import { F } from '../../core/settings/features'
 import type { Employee, PayRun, PayRunRow, StaffTransaction } from '../../core/staff'
 import { monthEnd, today } from '../../core/values/dates'
 import { type Figure, gid, groupBy, num } from '../../core/values/values'
+import { wrappable } from '../../core/wrappable'
 import { type DayChange, daysChanged } from '../attendance/days'
 import { tsCanApprove, tsPer, tsStatus } from '../attendance/months'
 import { employeesChanged, empsForMonth } from '../employees'
@@ -83,7 +84,7 @@ export function recalculate(company: Company, month: string) {
  * Works out the rows of some employees anew, or of all, in all drafts from a day's month on: each follows from those
  * before.
  */
-export function renewRows(company: Company, date: string, empIds?: ReadonlySet<string>) {
+export const renewRows = wrappable((company: Company, date: string, empIds?: ReadonlySet<string>) => {
   const isMeant = ({ empId }: PayRunRow) => !empIds || empIds.has(empId)
   const drafts = company.payruns.filter(
     ({ month, status, rows }) => status === 'draft' && month >= date.slice(0, 7) && rows.some(isMeant),
@@ -95,7 +96,7 @@ export function renewRows(company: Company, date: string, empIds?: ReadonlySet<s
       'payruns',
       drafts.map(run => ({ ...run, rows: renew(run) })),
     )
-}
+})
 
 /** Works out all drafts anew, when something changed that all salaries follow from. */
 export const renewDrafts = (company: Company) => renewRows(company, '')

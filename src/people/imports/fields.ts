@@ -2,7 +2,7 @@ import { Refusal } from '../../core/access/access'
 import type { Cell } from '../../core/output/sheets'
 import { p2, toHM, xDate } from '../../core/values/dates'
 import { plainDigits } from '../../core/values/values'
-import { faultOf, inOneLine, numberIn, textOf } from '../../imports/importing'
+import { type DecimalMark, faultOf, inOneLine, migDate, migNorm, numberIn, textOf, unmarked } from '../../imports/cells'
 
 /** What a column of an import says, and how its cells are read. */
 export interface ImportField {
@@ -23,15 +23,14 @@ export interface ImportField {
 
 export type Value = string | number
 
-/** Words are the same however they are written, in any script. */
-export const plainWord = (text: unknown) =>
-  String(text ?? '')
-    .toLowerCase()
-    .replace(/[^\p{L}\p{M}\p{N}]/gu, '')
-
-const READERS: Partial<Record<NonNullable<ImportField['kind']>, (cell: Cell) => Value | undefined>> = {
-  number: cell => (Number.isNaN(numberIn(cell)) ? undefined : numberIn(cell)),
-  date: dateIn,
+const READERS: Partial<
+  Record<NonNullable<ImportField['kind']>, (cell: Cell, mark?: DecimalMark) => Value | undefined>
+> = {
+  number: (cell, mark) => {
+    const read = numberIn(unmarked(cell, mark))
+    return Number.isNaN(read) ? undefined : read
+  },
+  date: cell => dateIn(cell),
   month: monthIn,
   time: timeIn,
   iban: ibanIn,
@@ -52,6 +51,7 @@ export function valueIn(
   { name: head, kind, options = {} }: ImportField,
   cell: Cell,
   isSecret = false,
+  mark?: DecimalMark,
 ): Value | undefined {
   const name = bare(head)
   const text = inOneLine(textOf(cell))
@@ -61,7 +61,7 @@ export function valueIn(
   const said = isSecret ? 'this' : `“${text.slice(0, 40)}”`
   if (kind === 'choice' || kind === 'listed') {
     const found = Object.entries(options).find(([key, label]) =>
-      [key, key.replace(/^h:/, ''), label].some(word => plainWord(word) === plainWord(text)),
+      [key, key.replace(/^h:/, ''), label].some(word => migNorm(word) === migNorm(text)),
     )
     if (found) return found[0]
     const known = Object.values(options).join(', ')
@@ -69,18 +69,13 @@ export function valueIn(
       kind === 'choice' ? `${name}: ${said} is not one of ${known}` : `${name} ${said} not known. Use one of: ${known}`,
     )
   }
-  const value = kind && READERS[kind] ? READERS[kind](cell) : text
+  const value = kind && READERS[kind] ? READERS[kind](cell, mark) : text
   if (value === undefined) throw new Refusal(`${name}: ${said} is ${MEANT[kind ?? 'info']}`)
   if (kind === 'number' && Number(value) < 0) throw new Refusal(`${name} cannot be negative`)
   return value
 }
 
-/** Days as sheets count them, from 1954 to 2119: other numbers are no dates. */
-const isDay = (cell: Cell) => typeof cell !== 'number' || (cell > 20_000 && cell < 80_000)
-
-function dateIn(cell: Cell): string | undefined {
-  return (isDay(cell) && xDate(cell)) || undefined
-}
+const dateIn = (cell: Cell) => migDate(cell).v || undefined
 
 /** "2026-03", "3/2026", "March 2026", or any day of it. */
 function monthIn(cell: Cell): string | undefined {

@@ -11,7 +11,7 @@ import type { Item } from '../../core/stock/items'
 import { stockQty } from '../../core/stock/stock'
 import { chooseMeta, openStore, storeWith } from '../../core/store'
 import { today } from '../../core/values/dates'
-import { importRows } from '../../imports/importing'
+import { importList, listIn } from '../../imports/importing'
 import { storeItem } from '../../inventory/items/items'
 import { varMake } from '../../inventory/items/variants'
 import * as books from '../entries'
@@ -177,15 +177,11 @@ test('a change waits for somebody else, whichever way it comes', async () => {
   // Whatever else somebody changes is stored, and the request stays as it is.
   expect(at('pallet').name).toBe('Pallet')
   const waiting = at('pallet').bomPending
-  await importRows(
-    company,
-    'items',
-    [
-      ['Code', 'Name', 'Price'],
-      ['pallet', 'Pallet', 7],
-    ],
-    { overwrite: true },
-  )
+  const rows = [
+    ['Code', 'Name', 'Price'],
+    ['pallet', 'Pallet', 7],
+  ]
+  await importList(company, 'items', await listIn(company, 'items', [['Items', rows]]), { overwrite: true })
   expect(at('pallet')).toMatchObject({ price: 7, bomPending: waiting })
   varMake(company, 'pallet', { name: 'Size', values: 'XL' }, { name: '', values: '' })
   expect(company.items.at(-1)).toMatchObject({ variantOf: 'pallet', bom: parts('wood') })

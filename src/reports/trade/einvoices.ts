@@ -2,14 +2,14 @@ import type { Company } from '../../core/company'
 import { typeName } from '../../core/trade/doctypes'
 import { live } from '../../core/trade/documents'
 import { datedIn } from '../../core/trade/turnover'
-import { EINVOICE_TYPES, peppolCheck } from '../../tax/einvoices/checks'
+import { isEinvoice, peppolCheck } from '../../tax/einvoices/checks'
 import type { ReportFilter } from '../filter'
 import { codes, dates, type Report, type ReportRow, texts } from '../report'
 import { report } from '../reports'
 
 function readiness(company: Company, { from, to }: ReportFilter): Report {
   const rows = datedIn(company.docs, from, to)
-    .filter(doc => EINVOICE_TYPES.includes(doc.type) && live(doc))
+    .filter(doc => isEinvoice(doc) && live(doc))
     .map((doc): ReportRow => {
       const problems = peppolCheck(company, doc)
       return {

@@ -3,8 +3,8 @@ import { keysOf } from '../../core/keys'
 import { listenToArrows } from '../../core/ui/arrows'
 import { listenToCards } from '../../core/ui/board'
 import { openDialogs } from '../../core/ui/dialogs'
+import { listenToRows } from '../../core/ui/far'
 import { enter, keepFocus } from '../../core/ui/focus'
-import { listenToLines } from '../../core/ui/forms/far'
 import { listenToGrids } from '../../core/ui/grid/keys'
 import { front, gateCard, leaveFront, perform, trigger } from '../../core/ui/page'
 
@@ -85,7 +85,7 @@ export function install() {
   listenToGrids()
   listenToArrows()
   listenToCards()
-  listenToLines()
+  listenToRows()
   document.addEventListener('keydown', event => {
     const { target, defaultPrevented, isComposing, repeat } = event
     // A key that is held down would go on with what comes next: in the dialog that it opened, or on the next row.

@@ -5,8 +5,10 @@ import { num } from '../../core/values/values'
 import { categoryOf, soldLines, toDirhams } from './figures'
 import { peppolParties } from './parties'
 
-/** What is sent as an e-invoice. */
-export const EINVOICE_TYPES = ['TI', 'INV', 'CN', 'DBN']
+const TYPES = ['TI', 'INV', 'CN', 'DBN']
+
+/** Whether a document goes out as an e-invoice. One that was taken over did so, if at all, from the program before. */
+export const isEinvoice = ({ type, opening }: Doc) => TYPES.includes(type) && !opening
 
 const isTrn = (text: string) => /^\d{15}$/.test(text)
 const isEndpoint = (text: string) => /^\d{10}$/.test(text)
@@ -14,11 +16,12 @@ const isEndpoint = (text: string) => /^\d{10}$/.test(text)
 /** What has to be put right before a provider accepts a document. */
 export function peppolCheck(company: Company, doc: Doc): string[] {
   const { seller, buyer } = peppolParties(company, doc)
-  const { type, due, ref, cnReason, ptx } = doc
+  const { type, due, ref, cnReason, ptx, opening } = doc
   const { total, extra } = docTotals(company, doc)
   const isCredit = type === 'CN'
   const problems: [fails: boolean, text: string][] = [
-    [!EINVOICE_TYPES.includes(type), 'Only Tax Invoice, Invoice, Credit Note and Debit Note are sent as e-invoices'],
+    [!TYPES.includes(type), 'Only Tax Invoice, Invoice, Credit Note and Debit Note are sent as e-invoices'],
+    [opening === true, 'It was taken over from another program: its e-invoice belongs there'],
     [!isTrn(seller.trn), 'Your TRN must be 15 digits (Settings → Company)'],
     [!isEndpoint(seller.endpoint), 'Your Peppol endpoint (TIN) must be 10 digits (Settings → Peppol)'],
     [!seller.licence, 'Your trade licence number is missing (Settings → Peppol)'],

@@ -25,7 +25,7 @@ import { docFinishers } from '../../documents/storing'
 import { allSaved } from '../../shell/boot.view'
 import { NAV, VIEWS } from '../../shell/menu/menu.view'
 import { openSettings } from '../../shell/settings.view'
-import { EINVOICE_TYPES, peppolCheck } from './checks'
+import { isEinvoice, peppolCheck } from './checks'
 import { peppolModal } from './file.view'
 import { ASP_DEFAULTS, type AspSettings } from './provider'
 import { einvImportXML } from './receiving'
@@ -108,7 +108,7 @@ const MOST = 300
 
 const since = derivedFor(({ docs }: Company, from: string) =>
   docs
-    .filter(doc => EINVOICE_TYPES.includes(doc.type) && live(doc) && doc.date >= from)
+    .filter(doc => isEinvoice(doc) && live(doc) && doc.date >= from)
     .slice(-MOST)
     .reverse(),
 )
@@ -329,7 +329,7 @@ export function install() {
       return { text: `${doc.number} went out as an e-invoice before: correct it with a credit note`, kind: 'bad' }
   })
   docNews.push((company, doc) => {
-    if (!company.settings.einvCheck || !EINVOICE_TYPES.includes(doc.type)) return
+    if (!company.settings.einvCheck || !isEinvoice(doc)) return
     const [first, ...more] = peppolCheck(company, doc)
     const others = more.length ? ` (+${more.length} more)` : ''
     if (first) return { text: `Saved – but for the e-invoice fix: ${first}${others}`, kind: 'bad' }

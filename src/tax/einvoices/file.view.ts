@@ -12,7 +12,7 @@ import { editing, exporting, getD, getFor, viewing } from '../../documents/acces
 import { editDoc } from '../../documents/editor/draft.view'
 import { docs } from '../../documents/lists/documents.view'
 import { previewButtons } from '../../documents/output/preview.view'
-import { EINVOICE_TYPES, peppolCheck } from './checks'
+import { isEinvoice, peppolCheck } from './checks'
 import { PINT_CUST, peppolType, peppolXML, withUuid } from './document'
 import { noteState } from './sending'
 
@@ -59,7 +59,7 @@ export const peppolModal = action('peppolModal', viewing, async (id: string) => 
   })
 })
 
-const isSent = ({ type }: Doc) => F('peppol') && EINVOICE_TYPES.includes(type)
+const isSent = (doc: Doc) => F('peppol') && isEinvoice(doc)
 
 export function install() {
   addAfter(previewButtons, 'pay', {

@@ -17,7 +17,12 @@ declare module '../../core/trade/documents' {
 }
 
 /** Makes a purchase bill from a supplier's e-invoice, or a return from his credit note; nothing if there is one already. */
-export function einvImportXML(company: Company, text: string, source: 'asp' | 'file'): Doc | undefined {
+export function einvImportXML(
+  company: Company,
+  text: string,
+  source: 'asp' | 'file',
+  more: Partial<Doc> = {},
+): Doc | undefined {
   demand({ edit: 'purch' })
   const reading = readUBL(text)
   const { credit, number, trn } = reading
@@ -37,6 +42,6 @@ export function einvImportXML(company: Company, text: string, source: 'asp' | 'f
     const supplier = known ?? { ...newParty(company, 's'), name, taxId: trn }
     if (!known) addRecords(company, { suppliers: [supplier] })
     const notes = `Received as e-invoice${source === 'asp' ? ' from the ASP' : ''}`
-    return storeDocument(company, { ...billFrom(company, reading, supplier), notes, einvIn })
+    return storeDocument(company, { ...billFrom(company, reading, supplier), notes, einvIn, ...more })
   })
 }

@@ -92,10 +92,12 @@ export function drawnOn(file: PdfFile, page: Dict, fonts: Map<Dict, Font>): Run[
       let moved = 0
       for (const { text, width, isSpace } of font(bytes)) {
         const step = (width * size + apart) * stretch
-        const to = at + step * long
+        // Some makers leave room between words and columns that way, and draw letters together across a space.
+        const to = at + (apart > size / 5 ? width * size * stretch : step) * long
+        const isNone = isSpace && words < 0 && step + words * stretch < size / 10
         const last = runs.at(-1)
         const gap = (at - (last?.glyphs.at(-1)?.to ?? 0)) / tall
-        const glyph = { text: meant ?? text, from: at, to }
+        const glyph = { text: isNone ? '' : (meant ?? text), from: at, to }
         if (meant) meant = ''
         if (last && last.turn === turn && Math.abs(last.up - up) < tall / 10 && gap > -0.3 && gap < 0.8)
           last.glyphs.push(glyph)

@@ -37,6 +37,7 @@ test.each([
   ['lines of a paragraph', '12 TL (a) Tj T* (b) Tj (c) \' 1 0 (d) "', ['a', 'b', 'c', 'd']],
   ['brackets, escapes and bytes', '(a \\(b (c)\\) \\101\\\nB) Tj 0 -20 Td <4142 4> Tj', ['a (b (c)) AB', 'AB@']],
   ['letters printed twice to look bold', '(Total) Tj 0.3 0 Td (Total) Tj', ['Total']],
+  ['columns that spaced letters make, and no space', '100 Tc (7) Tj 0 Tc -2.7 Tw (pi ece) Tj', ['7 | piece']],
   ['upside down', '-1 0 0 -1 300 300 Tm (Total) Tj 1 0 0 1 0 0 Tm', ['Total']],
   ['turned by 90 degrees', '0 1 -1 0 320 0 Tm (Total) Tj 0 1 -1 0 300 0 Tm (Invoice) Tj', ['Invoice', 'Total']],
   ['a picture between the words', '(a) Tj ET BI /W 1 ID (((\x00 EI BT /F1 10 Tf 0 -20 Td (b) Tj', ['a', 'b']],

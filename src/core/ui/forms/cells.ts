@@ -1,7 +1,7 @@
 import { A } from '../actions'
+import { fieldWith } from '../far'
 import { enter } from '../focus'
 import { perform } from '../page'
-import { fieldWith } from './far'
 
 export const isForward = (key: string) => (key === 'ArrowRight') === (document.dir !== 'rtl')
 

@@ -3,7 +3,7 @@ import { action, onClick, onEnter } from '../actions'
 import { enter } from '../focus'
 import { wordsOf } from '../state'
 import { forgetTyped } from './choose'
-import { demandFilled, fill, type Input, inputDrawer, maySee, type Place, tellDoubt } from './input'
+import { demandFilled, fill, type Input, inputDrawer, maySee, type Place, tellDoubt, toCheck } from './input'
 import { type LinesOptions, lines } from './lines'
 
 export interface Field<Row> extends Input<Row> {
@@ -84,7 +84,8 @@ function drawField<Row extends object>(
   )
   if (kind === 'checkbox') return html`<label class="tick ${width}">${input} ${label}</label>`
   if (kind === 'ticks') return html`<div class="stack full"><h3>${label}</h3>${input}</div>`
-  return html`<div class="field ${width}"><label for="${id}" class="${headed && 'said'}">${label}</label>${beside && html`<span>${beside(row)}</span>`}${input}</div>`
+  const check = toCheck(row).has(key) && html`<span class="warn small">check this</span>`
+  return html`<div class="field ${width}"><label for="${id}" class="${headed && 'said'}">${label}</label>${(check || beside) && html`<span>${check}${beside?.(row)}</span>`}${input}</div>`
 }
 
 const drawFields = <Row extends object>(

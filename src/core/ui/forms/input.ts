@@ -6,11 +6,11 @@ import { type Html, html } from '../../values/html'
 import { num, readNumber, toggled } from '../../values/values'
 import { type Action, action, CHECKED, onChange, onInput, VALUE } from '../actions'
 import { toast } from '../dialogs'
+import { fieldWith } from '../far'
 import { enter } from '../focus'
 import { CO, S, wordsOf } from '../state'
 import { type Choice, type Choosable, choose, unchosen } from './choose'
 import { dayField, monthField, noDay, timeField } from './day'
-import { fieldWith } from './far'
 
 /** Holds a list of texts, one a line. Empty lines go. */
 type TextList = 'list'
@@ -59,6 +59,14 @@ export const maySee = ({ access }: Pick<Input<never>, 'access'>) => !refusal(acc
 /** Numbers and lists as they were typed: drawn back while somebody types, "1.505" would turn into "1.55". */
 const typed = new WeakMap<object, Partial<Record<string, { text: string; value: unknown }>>>()
 
+/** Fields that were filled in for the user and may be wrong, until he changes them. */
+const doubtful = new WeakMap<object, Set<string>>()
+
+/** Marks fields of a draft, or of one of its lines, that its user has to check. */
+export const askToCheck = (draft: object, ...names: string[]) => doubtful.set(draft, new Set(names))
+
+export const toCheck = (draft: object): ReadonlySet<string> => doubtful.get(draft) ?? new Set()
+
 const linesIn = (text: string) =>
   text
     .split('\n')
@@ -82,6 +90,7 @@ export function fill<Row extends object>(
   if (!input) return
   const { key, changed } = input
   const before = draft[key]
+  doubtful.get(draft)?.delete(key)
   const value = readGiven(input, before, given)
   if (typeof value === 'number' || input.kind === 'list')
     typed.set(draft, { ...typed.get(draft), [key]: { text: String(given), value } })
@@ -225,16 +234,18 @@ export function inputDrawer<Row extends object, Args extends unknown[]>(
   if (kind === 'password')
     return (_, id) => html`<input id="${id}" type="password" data-own autocomplete="new-password" ${more}>`
   const look = isNumber(input)
-    ? html`class="n" inputmode="decimal" autocomplete="off" ${more}`
+    ? html`inputmode="decimal" autocomplete="off" ${more}`
     : html`type="${kind}" dir="auto" ${more}`
   return (draft, id) => {
     const wrong = Number.isNaN(draft[key]) && html`aria-invalid="true"`
     const list = suggested && html`list="${id}-texts" autocomplete="off"`
     const text = textIn(input, draft)
     const odd = doubt?.(draft)
-    const doubted = odd && html`class="doubt" title="${odd}" ${!late && onChange(tellDoubt, odd)}`
-    const told = !odd && about?.(draft)
-    const field = html`<input id="${id}" value="${shown?.(text) ?? text}" ${look} ${wrong} ${doubted} ${told && html`title="${told}"`} ${list}>`
+    const unsure = toCheck(draft).has(key) && 'Check this'
+    const css = [isNumber(input) && 'n', (odd || unsure) && 'doubt'].filter(Boolean).join(' ')
+    const told = odd || unsure || about?.(draft)
+    const heard = odd && !late && onChange(tellDoubt, odd)
+    const field = html`<input id="${id}" value="${shown?.(text) ?? text}" ${css && html`class="${css}"`} ${look} ${wrong} ${told && html`title="${told}"`} ${heard} ${list}>`
     if (!suggested) return field
     const offered = suggested(draft).map(([text, note]) => html`<option value="${text}">${note}</option>`)
     return html`${field}${offered.length > 0 && html`<datalist id="${id}-texts">${offered}</datalist>`}`

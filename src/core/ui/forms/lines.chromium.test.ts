@@ -8,9 +8,9 @@ import type { DocLine } from '../../trade/documents'
 import { html } from '../../values/html'
 import { num } from '../../values/values'
 import { listenToArrows } from '../arrows'
+import { listenToRows } from '../far'
 import { enter } from '../focus'
 import { frame, listen, render } from '../page'
-import { listenToLines } from './far'
 import { lines } from './lines'
 
 let draft: DocLine[] = []
@@ -47,7 +47,7 @@ beforeAll(() => {
   ]
   listen()
   listenToArrows()
-  listenToLines()
+  listenToRows()
 })
 beforeEach(async () => {
   await page.viewport(900, 600)

@@ -1,12 +1,12 @@
 import { type Html, html } from '../../values/html'
 import { action, onChange, onClick, ROW } from '../actions'
+import { farRows, fieldWith, rowWith } from '../far'
 import { enter } from '../focus'
 import { digitWidth } from '../list/letters'
 import { drawButton, type RowAction } from '../list/table'
 import { render } from '../page'
 import { wordsOf } from '../state'
 import { unchosen } from './choose'
-import { farLines, fieldWith, rowWith } from './far'
 import { demandFilled, fill, type Input, inputDrawer, isNumber, maySee } from './input'
 
 /** What follows from the rest of a line. */
@@ -59,6 +59,9 @@ function idOf(line: object): string {
   ids.set(line, id)
   return id
 }
+
+/** These are always drawn: few tables have more. */
+const FIRST = 20
 
 /** How much narrower columns get where not even that is enough; the stylesheet does the same. */
 const TIGHT = 0.95
@@ -191,7 +194,7 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
         ${cells.map(({ look, draw, under }) => html`<td ${look}>${draw(line)}${under.map(({ name, draw }) => html`<div class="under" dir="auto">${name}${draw(line)}</div>`)}</td>`)}
         <td class="rowacts" style="width: ${acts}px">${buttons.map(({ when, drawn }) => (when?.(line) === false ? html`<i></i>` : drawn))}</td>
       </tr>`
-    const isFar = farLines(next.key, lines().length)
+    const isFar = farRows(document.querySelector(`[data-next="${next.key}"]`), lines().length, FIRST)
     const below = Math.max(...cells.map(({ under }) => under.length))
     return html`
       <div class="tbl">

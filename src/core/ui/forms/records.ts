@@ -4,7 +4,7 @@ import { inText, kindOf, knowing, type Name, writing } from '../../kinds/collect
 import { waitingRecord } from '../../kinds/newrecords'
 import { binRecord, demandDeletable } from '../../kinds/recordbin'
 import { calledAs } from '../../kinds/references'
-import { storeRecord } from '../../kinds/storing'
+import { overwriting, storeRecord } from '../../kinds/storing'
 import { byId } from '../../records/records'
 import { type Html, html } from '../../values/html'
 import { type Action, action, onClick } from '../actions'
@@ -111,16 +111,26 @@ export function recordDialog<N extends Name>(name: N, options: RecordDialogOptio
     return free
   }
 
+  /** The records as they were when their dialogs opened. */
+  const begun = new WeakMap<Form<Row>, Row>()
   const save = action(`save${Key}`, access, (isKept = false) => {
     const front = shown.at(-1)
     if (!front) return
+    const before = begun.get(front)
+    const now = stored(before?.id)
+    const doubt = before && before !== now && overwriting(name, before, now, front.changes())
+    if (!doubt) return saveNow(front, isKept)
+    return askConfirm(doubt, 'Save anyway').then(isSure => isSure && saveNow(front, isKept))
+  })
+
+  function saveNow(front: Form<Row>, isKept: boolean) {
     const draft = structuredClone(front.read())
     const isNew = !stored(draft.id)
     const held = store(CO(), draft, front.changes(), isKept)
     closeModal(true)
     if (isNew) added?.(draft)
     toast(held ?? told?.(draft) ?? `${called()} saved`, 'ok')
-  })
+  }
 
   const open = action(`${key}Modal`, access, (id = '', kind = '') => {
     const record = known(id)
@@ -129,6 +139,8 @@ export function recordDialog<N extends Name>(name: N, options: RecordDialogOptio
     const draft = form.start((begin ?? (row => row))(record ?? blank(CO(), kind)))
     const first = start ?? fields.find(({ key, when }) => !draft[key] && when?.(draft) !== false)?.key
     shown.push(form)
+    if (record) begun.set(form, record)
+    else begun.delete(form)
     const heading = title?.(draft) ?? `${record ? 'Edit' : 'New'} ${inText(called())}`
     openModal(heading, () => (draw ?? (form => form.draw()))(form), {
       key,

@@ -3,20 +3,18 @@ import type { Right } from '../../access/roles'
 import type { Company } from '../../company'
 import { kindOf, type Name, writing } from '../../kinds/collections'
 import { qfmt } from '../../money/money'
-import { kept } from '../../records/kept'
-import { JV_VER } from '../../store'
 import { type Html, html } from '../../values/html'
 import { action, byKeys, doClick, mayClick, onClick, onEnd, onInput, onOpen, ROW, VALUE } from '../actions'
 import { attempt } from '../attempt'
 import { drawCamera } from '../camera'
 import { type IconName, icon } from '../icons'
 import { CO, wordsOf } from '../state'
-import { addedIn, type Column, isFigure, seenColumns, textIn } from './columns'
+import { addedIn, type Column, isFigure, seenColumns } from './columns'
 import { printRows, saveSheet } from './files'
 import { drawFilter, type Filter, limitsOf, type OpenFilter, openFilters, seekBy } from './filters'
 import { readIn } from './letters'
 import { rowFinder } from './rows'
-import { firstOrders, firstRows, listClear, listMore, listSeek, type Order, stateOf } from './state'
+import { firstOrders, listClear, listMore, listSeek, type Order, stateOf } from './state'
 import { drawMenu, drawTable, isNarrow, type RowAction } from './table'
 
 type Any = { readonly id: string }
@@ -215,19 +213,13 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
     )
   }
 
-  const written = kept<readonly Column<Row>[]>()
-  /** Columns in which no row says anything would only keep figures far from their names. */
-  const writtenIn = ({ all, columns }: ReturnType<typeof look>) =>
-    written([CO(), JV_VER, all, columns.length], () =>
-      columns.filter(column => isFigure(column) || column.control || all.some(row => textIn(column, row))),
-    )
-
   /** `head` stands on top of it, in place of its title. */
   function draw(head?: Html): Html {
     const found = look()
     const { all, rows, sum } = found
-    const columns = writtenIn(found)
-    const drawn = rows.slice(0, Math.max(stateOf(key).drawn, firstRows()))
+    // Columns in which no row says anything would only keep figures far from their names.
+    const columns = found.columns.filter(column => isFigure(column) || column.control || found.isWritten(column))
+    const drawn = rows.slice(0, stateOf(key).drawn)
     const opens = onOpen(listOpen, key, ROW)
     const table = { ...made, columns, rows: drawn, sum, actions: offered(), badges, open: opens }
     return html`

@@ -19,6 +19,7 @@ const invoice = (id: string): Doc => ({
   type: pick(['TI', 'TI', 'PB']),
   number: `N-${draw(1, 99)}`,
   date: pick(['2026-01-05', '2026-01-06']),
+  ref: draw(0, 400) ? '' : 'PO-7',
   status: pick(['sent', 'sent', 'cancelled']),
   lines: [{ desc: pick(['Tea', 'Salt']), qty: 1, price: draw(1, 9) }],
 })
@@ -27,6 +28,7 @@ const payment = (id: string): Payment => ({ id, docId: `d${draw(0, 130)}`, date:
 const columns: Column<Doc>[] = [
   { key: 'number', label: 'Number', value: ({ number }) => number },
   { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
+  { key: 'ref', label: 'Reference', value: ({ ref }) => ref },
   { key: 'items', label: 'Items', value: ({ lines: [line] }) => line?.desc },
   { key: 'open', label: 'Open', kind: 'money', value: doc => openAmount(CO(), doc), total: true },
   { key: 'status', label: 'Status', value: doc => statusOf(CO(), doc) },
@@ -74,8 +76,8 @@ test('after any changes a list shows what it would show if it was opened now', (
     ]
     for (const [name, find] of Object.entries(finders)) {
       const look = (by: typeof find) => {
-        const { rows, sum } = by(columns, filters, state)
-        return { ids: rows.map(({ id }) => id), open: sum(columns[3] as Column<Doc>) }
+        const { rows, sum, isWritten } = by(columns, filters, state)
+        return { ids: rows.map(({ id }) => id), open: sum(columns[4] as Column<Doc>), written: columns.map(isWritten) }
       }
       const fresh = rowFinder(name === 'open' ? () => company.docs.filter(doc => isOpen(company, doc)) : rows.all)
       expect(look(find), `${name} ${i}`).toEqual(look(fresh))

@@ -7,7 +7,7 @@ import { kept } from '../../records/kept'
 import { differences, FEW, refiled } from '../../records/lists'
 import { today } from '../../values/dates'
 import { CO } from '../state'
-import { addedIn, type Column, soughtIn, valueIn } from './columns'
+import { addedIn, type Column, soughtIn, textIn, valueIn } from './columns'
 import type { OpenFilter } from './filters'
 import type { ListState } from './state'
 
@@ -88,6 +88,8 @@ export function rowFinder<Row>(
     step: Step<Row>
     values: ReturnType<typeof keeper<Row | undefined>>
   }
+  /** The first entry that says something in each column. Where none does, those that were asked. */
+  const told = new Map<string, { entries: readonly Entry<Row>[]; by?: Entry<Row> }>()
   let last = { typed: '', only: '', left: [] as readonly Entry<Row>[], hits: [] as readonly Entry<Row>[] }
 
   function textOf(entry: Entry<Row>, columns: readonly Column<Row>[], only = ''): string {
@@ -132,6 +134,17 @@ export function rowFinder<Row>(
     const came = others.filter(row => all.includes(row)).map(row => ({ row }))
     const step = goOn(known.step.entries, gone, came, (other, entry) => placeIn(all, other) > placeIn(all, entry))
     return { ...known, all, step }
+  }
+
+  /** Whether any row says something in a column. Where none did, only those are asked that came since. */
+  function isWritten(column: Column<Row>): boolean {
+    const { entries, change } = known.step
+    const before = told.get(column.key)
+    if (before?.by ? entries.includes(before.by) : before?.entries === entries) return before?.by !== undefined
+    const asked = before && !before.by && change?.since === before.entries ? change.came : entries
+    const by = known.values.note(() => asked.find(({ row }) => textIn(column, row)))
+    told.set(column.key, { entries, by })
+    return by !== undefined
   }
 
   function seek(left: readonly Entry<Row>[], seen: readonly Column<Row>[], typed: string, only = '') {
@@ -179,6 +192,7 @@ export function rowFinder<Row>(
     return {
       all,
       rows: left,
+      isWritten,
       sum(column: Column<Row>) {
         sums[column.key] ??= values.note(() => found.reduce((sum, entry) => sum + figureOf(column, entry), 0))
         return sums[column.key] as number

@@ -14,7 +14,7 @@ export interface ListState extends Order {
   sought: string
   /** What the filters let through. */
   chosen: Record<string, string>
-  /** How many rows are drawn. */
+  /** How many rows can be scrolled to. Those far from the window are empty. */
   drawn: number
   /** The widest text of each column, and the actions that rows had so far: nothing jumps while somebody types. */
   widths: Record<string, number>
@@ -36,20 +36,20 @@ export const firstOrders = new Map<string, () => Order>()
 
 const firstOrder = (key: string) => firstOrders.get(key)?.() ?? { by: '', down: false }
 
-/** What the window shows and a little more: each key in the search box draws all of it anew. */
+/** What the window shows and a little more. */
 export const firstRows = () => Math.ceil(innerHeight / 30)
-/** More come while somebody scrolls, and not too many: thousands would keep the browser busy for a second. */
-const MORE = 200
+/** So many can be scrolled to, and as many more whenever somebody comes to their end. */
+const ROWS = 100
 
 export function stateOf(key: string): ListState {
   S.lists ??= {}
-  S.lists[key] ??= { ...firstOrder(key), sought: '', chosen: {}, drawn: firstRows(), widths: {}, buttons: new Set() }
+  S.lists[key] ??= { ...firstOrder(key), sought: '', chosen: {}, drawn: ROWS, widths: {}, buttons: new Set() }
   return S.lists[key]
 }
 
 /** Shows other rows, from the first one on. */
 function show(key: string, change: Partial<ListState>) {
-  Object.assign(stateOf(key), { drawn: firstRows() }, change)
+  Object.assign(stateOf(key), { drawn: ROWS }, change)
   document.getElementById(`${key}-rows`)?.scrollTo(0, 0)
 }
 
@@ -71,7 +71,7 @@ export const listClear = action('listClear', {}, (key: string) => {
 })
 
 export const listMore = action('listMore', {}, (key: string) => {
-  stateOf(key).drawn += MORE
+  stateOf(key).drawn += ROWS
 })
 
 /** The id of the row that was pressed last, if it is in this list. */

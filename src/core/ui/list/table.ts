@@ -1,12 +1,13 @@
 import { type Html, html, isSame } from '../../values/html'
 import { mayClick, onClick, onMenu, POINT, ROW } from '../actions'
 import { attempt } from '../attempt'
+import { farRows } from '../far'
 import { type IconName, icon } from '../icons'
 import { S, wordsOf } from '../state'
 import { windowWidth } from '../width'
 import { type Column, isFigure, isName, sumsOf, wordsIn } from './columns'
 import { readIn, widthOf } from './letters'
-import { listMenu, listPick, listSort, pickedIn, stateOf } from './state'
+import { firstRows, listMenu, listPick, listSort, pickedIn, stateOf } from './state'
 import { badgedOf, columnWidths } from './widths'
 
 export interface RowAction<Row> {
@@ -128,6 +129,13 @@ function drawRow<Row extends Any>(table: Table<Row>, row: Row, tab: Html, cells:
     </tr>`
 }
 
+/** It stays as high as it was, so that nothing moves which somebody looks at. */
+function drawFar(key: string, { id: rid }: Any, tab: Html): Html {
+  const id = `${key}-${rid}`
+  const height = document.getElementById(id)?.offsetHeight
+  return html`<tr id="${id}" data-rid="${rid}" ${tab} class="far" ${height && html`style="height: ${height}px"`}></tr>`
+}
+
 function drawHead<Row>(table: Table<Row>, column: Column<Row>): Html {
   const { by, down } = stateOf(table.key)
   const order = by === column.key && html`aria-sort="${down ? 'descending' : 'ascending'}"`
@@ -167,10 +175,16 @@ export function drawTable<Row extends Any>(table: Table<Row>): Html {
   const heads = columns.map(column => drawHead(table, column))
   const named = badgedOf(columns)
   const drawButtons = new Map([STOP, PASSED].map(tab => [tab, buttonDrawer(table, buttons, tab)]))
-  const stop = rows.find(({ id }) => id === pickedIn(key)) ?? rows[0]
+  const stop = Math.max(
+    rows.findIndex(({ id }) => id === pickedIn(key)),
+    0,
+  )
+  const shown = document.getElementById(`${key}-rows`)?.querySelector('table')
+  const isFar = farRows(shown, rows.length, firstRows(), stop)
   const drawn = rows.map((row, at) => {
+    const tab = at === stop ? STOP : PASSED
+    if (isFar(at)) return drawFar(key, row, tab)
     const cells = columns.map(column => drawCell(table, column, row, (column === named && badges[at]) || []))
-    const tab = row === stop ? STOP : PASSED
     return drawRow(table, row, tab, cells, room > 0 && drawButtons.get(tab)?.(row, offered[at] ?? []))
   })
   return html`

@@ -1,6 +1,6 @@
 import { type Cell, readSheets } from '../../../core/output/sheets'
 import { xDate } from '../../../core/values/dates'
-import { textOf } from '../../../imports/importing'
+import { textOf } from '../../../imports/cells'
 import { timeIn } from '../fields'
 
 /** Somebody was at the time clock. */

@@ -2,11 +2,11 @@ import type { Company } from '../../../core/company'
 import { inText } from '../../../core/kinds/collections'
 import { derivedFor } from '../../../core/records/derived'
 import { stepMonth, today } from '../../../core/values/dates'
+import { migNorm } from '../../../imports/cells'
 import { empsForMonth, isOfSalary } from '../../../payroll/employees'
 import { allHeads, demandHead, HEAD_METHODS, newHead, type PayHead, payHeads } from '../../../payroll/pay/components'
 import { RUN_ST, runOf } from '../../../payroll/pay/runs'
 import { salaryAt, salChange } from '../../../payroll/pay/salaries'
-import { plainWord } from '../fields'
 import { here, type ImportKind, knownBy, WHO } from './kind'
 import { AMOUNTS, OT_RATE, PAY_TYPES, same } from './people'
 
@@ -99,10 +99,10 @@ export const comp: ImportKind = {
     ]),
   check(company, row, { before }) {
     const { n, type, method, val, depts, from, to, taxable, off } = row.given
-    const name = plainWord(n)
+    const name = migNorm(n)
     const earlier = name && before(name)
     if (earlier) row.errs.push(`Name twice in the file (row ${earlier})`)
-    const stored = allHeads(company).find(head => plainWord(head.n) === name)
+    const stored = allHeads(company).find(head => migNorm(head.n) === name)
     row.act = stored ? 'update' : 'new'
     if (!n || !type || !method) return
     const head = {

@@ -5,13 +5,14 @@ import type { Cell } from '../../../core/output/sheets'
 import { grouped } from '../../../core/records/records'
 import type { Employee } from '../../../core/staff'
 import { num } from '../../../core/values/values'
+import { migNorm } from '../../../imports/cells'
 import { toChange } from '../../../payroll/access'
 import { isOfSalary, newEmployee, usualPayType } from '../../../payroll/employees'
 import { idCard } from '../../../payroll/papers'
 import { CHANNELS } from '../../../payroll/pay/channels'
 import { codeKey } from '../../../payroll/sheet/columns'
 import { EMP_STATUS } from '../../../payroll/status'
-import { type ImportField, plainWord, type Value } from '../fields'
+import type { ImportField, Value } from '../fields'
 import { CODE, here, type ImportKind, type ImportRow, knownBy, WHO, whoIs } from './kind'
 
 export const PAY_TYPES = { monthly: 'Monthly', daily: 'Daily', hourly: 'Hourly' }
@@ -119,7 +120,7 @@ function checkTwice(row: ImportRow, before: (code: string) => number | undefined
   if (earlier) row.errs.push(`Code ${code} is in the file twice (row ${earlier})`)
 }
 
-const named = grouped(({ name }: Employee) => [plainWord(name)])
+const named = grouped(({ name }: Employee) => [migNorm(name)])
 
 export const emp: ImportKind = {
   name: 'Employees',
@@ -141,7 +142,7 @@ export const emp: ImportKind = {
         const names = fieldsOfEmployee(company).flatMap(({ key, name }) => (pay.includes(key) ? name : []))
         row.warns.push(`Salary fields are not changed here (${names.join(', ')}) – use the “Salary changes” template`)
       }
-      if (given.name && plainWord(given.name) !== plainWord(employee.name))
+      if (given.name && migNorm(given.name) !== migNorm(employee.name))
         row.warns.push(`${employee.name} will be called ${given.name}: check that the code is his`)
       const others = Object.entries(given).filter(([key]) => !isOfSalary(key))
       return update(row, employee, Object.fromEntries(others))
@@ -149,7 +150,7 @@ export const emp: ImportKind = {
     if (mode === 'upd') return same(row, 'Not found – skipped (updating existing employees only)')
     row.act = 'new'
     if (!given.name) row.errs.push('Name is required for a new employee')
-    const [like] = named(company.employees, plainWord(given.name) || undefined)
+    const [like] = named(company.employees, migNorm(given.name) || undefined)
     if (like)
       row.warns.push(
         `An employee with this name already exists (${like.code || 'no code'}) – check it is not the same person`,

@@ -1,15 +1,15 @@
-import { firstWhere } from '../../values/values'
-import { drawnSteps, render, renderSoon } from '../page'
+import { firstWhere } from '../values/values'
+import { drawnSteps, render, renderSoon } from './page'
 
-// Hundreds of lines have thousands of fields, and every key would wait until all of them are drawn. So those that are far
-// from the window stand there as empty rows.
+// Hundreds of rows have thousands of fields or buttons, and whoever comes to them would wait until the browser has laid out
+// all of them. So those that are far from the window stand there as empty rows.
 
-/** These are always drawn: most tables have no more. */
-const FIRST = 20
+/** Lists of records, and tables that are typed into. */
+const TABLES = ':is(.list, .lines)'
 
 /** How far from the window rows are drawn, in heights of the window, and how near they come before others are. */
 const DRAWN = 0.5
-const SOON = 0.25
+const SOON = 0.1
 
 let isPrinting = false
 
@@ -27,16 +27,24 @@ function nearRows(rows: readonly Element[], windows: number): [first: number, en
 /** The row of each table that had the keys last. They come back to it, from a dialog for one. */
 const held = new WeakMap<Element, Element>()
 
-/** Tells which lines of a table are far from the window. `next` is the action by which the page knows it. */
-export function farLines(next: string, count: number): (at: number) => boolean {
-  const table = document.querySelector(`[data-next="${next}"]`)
+/**
+ * Tells which rows of a table are far from the window. The `first` ones fill it and are always drawn: most tables have no
+ * more. One that comes to the page only now may have the row `start` in the middle of the window.
+ */
+export function farRows(
+  table: Element | null | undefined,
+  count: number,
+  first: number,
+  start = 0,
+): (at: number) => boolean {
   const rows = table ? rowsOf(table) : []
-  const [first, end] = nearRows(rows, DRAWN)
-  const from = table ? rows.indexOf(held.get(table) as Element) : -1
+  const around = (0.5 + SOON) * first
+  const [from, end] = table ? nearRows(rows, DRAWN) : [start - around, start + around]
+  const keys = table ? rows.indexOf(held.get(table) as Element) : -1
   return at => {
     // The Tab key leads to those around the keys, and into the table from both sides.
-    const isWithin = at < FIRST || at === count - 1 || (from >= 0 && Math.abs(at - from) <= 1)
-    return !isWithin && (at < first || at >= end)
+    const isWithin = at < first || at === count - 1 || (keys >= 0 && Math.abs(at - keys) <= 1)
+    return !isWithin && (at < from || at >= end)
   }
 }
 
@@ -57,17 +65,17 @@ export function fieldWith(id: string): HTMLElement | null {
 
 /** Draws what comes near the window. */
 function follow() {
-  for (const table of document.querySelectorAll('.lines:has(.far)')) {
+  for (const table of document.querySelectorAll(`${TABLES}:has(.far)`)) {
     const rows = rowsOf(table)
     if (rows.slice(...nearRows(rows, SOON)).some(row => row.matches('.far'))) renderSoon()
   }
 }
 
-export function listenToLines() {
+export function listenToRows() {
   drawnSteps.push(follow)
   document.addEventListener('scroll', follow, true)
   document.addEventListener('focusin', ({ target }) => {
-    const row = (target as Element).closest('.lines > tbody > tr')
+    const row = (target as Element).closest(`${TABLES} > tbody > tr`)
     const table = row?.closest('table')
     if (row && table) held.set(table, row)
     follow()

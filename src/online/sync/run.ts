@@ -1,0 +1,136 @@
+import { currentUser } from '../../core/access/access'
+import { quietly } from '../../core/saving/cycle'
+import { setSync, tell } from '../../core/saving/state'
+import { CLOUD, type ServerLink } from '../../core/serverlink'
+import { commit, ST } from '../../core/store'
+import { CS, cloudRPC, cloudSignin, ServerError, setCloud, setTok } from '../link/link'
+import { inServerOrder } from './applying'
+import { openConflicts } from './conflicts'
+import { type Outcome, receive, type ServerRow } from './receiving'
+import { put } from './sending'
+import { type Call, COMPANIES, keepState, meet, note, noteAll, syncedAs, syncState } from './state'
+
+interface Page {
+  rows: ServerRow[]
+  after: number
+  more: boolean
+}
+
+/** Receives what others changed, page after page. */
+async function pull(call: Call, outcome: Outcome) {
+  async function pages(after: number, args: object, follow: (after: number) => void) {
+    for (let more = true; more; ) {
+      const page = await call<Page>('ql_pull', { p_after: after, ...args })
+      receive(page.rows, outcome)
+      ;({ after, more } = page)
+      follow(after)
+      // Whoever is interrupted goes on from here.
+      if (page.rows.length) quietly(() => commit({ before: {} }))
+    }
+  }
+  const { met, view } = syncState()
+  await pages(syncState().after, {}, after => keepState({ after }))
+  // Somebody who may read more signed in: what was withheld comes now, though its turn is over.
+  if (met && view !== CS.view) await pages(0, { p_withheld: view }, () => {})
+  keepState({ view: CS.view })
+  if (met) return
+  // Now that all of it is here, what is only here is new.
+  noteMissing()
+  keepState({ met: true })
+}
+
+function noteMissing() {
+  const { companies } = ST.meta
+  const missing = companies.filter(({ id }) => syncedAs(COMPANIES, id).ver === undefined)
+  note(
+    COMPANIES,
+    missing.map(({ id }) => ({ id, change: {} })),
+  )
+  for (const { id } of companies) noteAll(id)
+}
+
+const OFFLINE = 'Offline – working on this device, will sync later'
+
+const reasonOf = ({ net, message }: ServerError) => (net ? OFFLINE : `Company server: ${message}`)
+
+/** Signs in with what was typed while the server couldn't be reached. Answers whether there is a token. */
+async function signInLater(link: ServerLink): Promise<boolean> {
+  const user = currentUser()
+  if (!CS.pw || !user) {
+    setSync('wait', 'Log in again to sync with the company server')
+    return false
+  }
+  try {
+    const { token, view } = await cloudSignin(link, user.name, CS.pw)
+    // Somebody else may have signed in meanwhile.
+    if (currentUser()?.id !== user.id) return false
+    setTok(token, view)
+    CS.pw = null
+    return true
+  } catch (error) {
+    setSync('err', reasonOf(error as ServerError))
+    return false
+  }
+}
+
+/** The calls of one run. It ends where another user signs in, or other data takes the place of what is open. */
+function callsTo(link: ServerLink): Call {
+  const { token } = CS
+  const store = ST
+  return async (fn, args) => {
+    const answer = await cloudRPC<never>(link, fn, { p_token: token, ...args })
+    if (CS.token !== token || ST !== store) throw new ServerError('interrupted, goes on soon')
+    return answer
+  }
+}
+
+/**
+ * Brings this computer and the company server to the same state: first what others changed, then what changed here.
+ * Answers whether it did, and nothing when it didn't begin.
+ */
+export async function cloudSync(): Promise<boolean | undefined> {
+  const link = CLOUD()
+  if (!link?.on || CS.busy || !ST) return
+  CS.busy = true
+  try {
+    if (!CS.token && !(await signInLater(link))) return
+    setSync('busy', 'Syncing with company server…')
+    const outcome: Outcome = { undone: 0, why: '', conflicts: 0 }
+    meet(link)
+    const call = callsTo(link)
+    await pull(call, outcome)
+    await put(call, outcome)
+    setCloud({ ...CLOUD(), lastSync: new Date().toISOString() })
+    CS.lastErr = null
+    report(outcome)
+    tellSynced()
+    return true
+  } catch (error) {
+    CS.lastErr = error as Error
+    if ((error as ServerError).auth) setTok(null)
+    setSync('err', reasonOf(error as ServerError))
+    return false
+  } finally {
+    CS.busy = false
+    inServerOrder()
+  }
+}
+
+function report({ undone, why, conflicts }: Outcome) {
+  const reason = why ? `the server refused them: ${why}` : 'your role is not allowed to make them (the server decides)'
+  if (undone) tell(`${undone} change(s) were undone – ${reason}.`, 'bad')
+  if (conflicts)
+    tell(
+      `${conflicts} record(s) were changed on two devices at the same time. Nothing was lost – check Settings → Data → Sync conflicts.`,
+      'bad',
+    )
+}
+
+/** Shows how the last run ended. */
+export function tellSynced() {
+  const { on, lastSync } = CLOUD() ?? {}
+  if (!on || !lastSync || CS.lastErr) return
+  const open = openConflicts().length
+  if (open) setSync('err', `${open} sync conflict(s) to check`)
+  else setSync('ok', `Synced with company server ${new Date(lastSync).toTimeString().slice(0, 5)}`)
+}
