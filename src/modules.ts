@@ -200,10 +200,16 @@ import * as taxReturn from './reports/books/taxreturn'
 import * as taxSummary from './reports/books/taxsummary'
 import * as ownReports from './reports/builder/builder.view'
 import * as reportsShown from './reports/hiding.view'
+import * as trend from './reports/insights/comparing'
+import * as customerProfit from './reports/insights/customers'
+import * as insights from './reports/insights/insights.view'
+import * as kpis from './reports/insights/kpi'
+import * as supplierPerformance from './reports/insights/suppliers'
 import * as reports from './reports/reports.view'
 import * as favourites from './reports/saved/favourites.view'
 import * as savedReports from './reports/saved/savedreports.view'
 import * as statement from './reports/saved/statement.view'
+import * as reportSchedules from './reports/schedules/schedules.view'
 import * as attendanceReports from './reports/staff/attendance'
 import * as dayReports from './reports/staff/days'
 import * as headcountReports from './reports/staff/headcount'
@@ -391,7 +397,7 @@ const modules: { install(): void }[] = [
     dashboard,
     taskDashboard,
   ],
-  ...[favourites, savedReports, ownReports, balanceChanges, carbon, statement],
+  ...[insights, favourites, savedReports, ownReports, balanceChanges, carbon, statement],
   ...[
     reports,
     reportsShown,
@@ -418,6 +424,7 @@ const modules: { install(): void }[] = [
     paymentReports,
     orderReport,
   ],
+  ...[kpis, trend, customerProfit, supplierPerformance, reportSchedules],
   assetReports,
   ...[contractReports, rentalReport, libraryReport, qualityReports, fleetReport, maintenanceReport],
   ...[

@@ -26,7 +26,7 @@ export type Cell = string | number | undefined
 export interface ReportColumn extends Pick<Access, 'right' | 'view'> {
   label: string
   /** A text if nothing is said. Only money is rounded to the coins of the company; a state is shown as a pill. */
-  kind?: 'code' | 'money' | 'number' | 'rate' | 'date' | 'state'
+  kind?: 'code' | 'money' | 'number' | 'percent' | 'rate' | 'date' | 'state'
 }
 
 export interface ReportRow {
@@ -59,6 +59,7 @@ export const dates = columns('date')
 export const amounts = columns('money')
 /** Quantities and counts. */
 export const numbers = columns('number')
+export const percents = columns('percent')
 /** What a currency is worth, with all of its decimals. */
 export const rates = columns('rate')
 export const states = columns('state')

@@ -51,7 +51,7 @@ const MANY = 8
 
 /** How the column of a list is called that needs the same room. */
 function listedAs({ kind }: ReportColumn, isWhole: boolean): Column<never>['kind'] {
-  if (kind === 'rate') return 'number'
+  if (kind === 'rate' || kind === 'percent') return 'number'
   if (kind && kind !== 'state') return kind
   return isWhole ? 'code' : 'name'
 }
