@@ -1,4 +1,5 @@
 import * as alerts from './alerts/alerts'
+import * as alertCards from './alerts/alerts.view'
 import * as asking from './alerts/asking.view'
 import * as alertReports from './alerts/reports'
 import * as approvals from './approvals/approvals.view'
@@ -442,7 +443,7 @@ const modules: { install(): void }[] = [
   ...[retailReports, einvoiceReport, attendanceReports, payrollReports, peopleReports, staffRegisters],
   ...[headcountReports, dayReports, salaryReports, payingReports],
   ...[screenLooks, letters, sorting, privacy, aiConnection],
-  ...[alerts, alertReports, asking],
+  ...[alerts, alertReports, alertCards, asking],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
   sync,
 ]

@@ -3,6 +3,7 @@ import { action, onClick } from '../core/ui/actions'
 import { linked } from '../core/ui/figures'
 import { CO } from '../core/ui/state'
 import { type Html, html } from '../core/values/html'
+import { biCards } from '../reports/insights/insights.view'
 import type { RowLink } from '../reports/report'
 import { opened } from '../reports/table.view'
 import { onReport } from '../shell/reportlinks.view'
@@ -32,15 +33,18 @@ function drawAlert(alert: IntelAlert): Html {
   const on = leadsTo(link)
   return html`
     <li>
-      <span class="pill" style="--c: ${COLORS[sev]}">${LEVELS[sev]}</span>
-      <div><b>${on ? linked(kind, on) : kind}</b> <bdi>${what}</bdi><br><bdi class="muted small">${why}</bdi></div>
+      <div>
+        <b>${on ? linked(kind, on) : kind}</b> <bdi>${what}</bdi>
+        <span class="pill" style="--c: ${COLORS[sev]}">${LEVELS[sev]}</span><br>
+        <bdi class="muted small">${why}</bdi>
+      </div>
       <b class="n push">${amt !== undefined && plain(CO(), amt)}</b>
       <button class="btn low" ${onClick(intelDismiss, keyOf(alert))}>Checked</button>
     </li>`
 }
 
 /** What is worth a second look today. */
-export function drawAlerts(): Html {
+function drawAlerts(): Html {
   const alerts = myAlerts(CO())
   const toAll = alerts.length > MOST && onReport('alerts')
   return html`
@@ -58,4 +62,8 @@ export function drawAlerts(): Html {
         }
       </div>
     </section>`
+}
+
+export function install() {
+  biCards.push(drawAlerts)
 }

@@ -88,7 +88,11 @@ export const askOpen = action('askOpen', { view: ['dash', 'rep'] }, () =>
   }),
 )
 
+const askAct = () => ({ label: 'Ask', on: onClick(askOpen), title: 'Ask about your business' })
+
 export function install() {
-  for (const view of ['dash', 'bi'])
-    bandActs.unshift({ view, act: () => ({ label: 'Ask', on: onClick(askOpen), title: 'Ask about your business' }) })
+  bandActs.unshift(
+    { view: 'dash', act: askAct },
+    { view: 'rep', act: () => !S.repOpen && S.repHome === 'bi' && askAct() },
+  )
 }

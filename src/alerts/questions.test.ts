@@ -9,6 +9,7 @@ import { chooseMeta, openStore, storeWith } from '../core/store'
 import { html } from '../core/values/html'
 import { projSave } from '../projects/projects'
 import { install as projects } from '../projects/reports'
+import { install as cash } from '../reports/books/cash'
 import { install as statements } from '../reports/books/statements'
 import type { ReportRow } from '../reports/report'
 import { buildReport } from '../reports/reports'
@@ -21,7 +22,7 @@ import { install as alerts } from './reports'
 
 let company: Company
 beforeAll(() => {
-  for (const install of [statements, ageing, spending, items, projects, alerts]) install()
+  for (const install of [cash, statements, ageing, spending, items, projects, alerts]) install()
 })
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2025-12-20T12:00'), toFake: ['Date'] })
@@ -80,6 +81,7 @@ test.each<[key: string, question: string, expected: (rows: readonly ReportRow[])
       return `${cells[0]}: ${money(company, cells[2])} vs ${money(company, cells[1])}`
     },
   ],
+  ['cash', 'What is our current cash position?', rows => money(company, rows.at(-1)?.cells[6])],
   [
     'reorder',
     'Which products need replenishment?',
