@@ -241,7 +241,9 @@ export const ASK_Q: readonly AskQuestion[] = [
     fn(company) {
       const alerts = myAlerts(company)
       return {
-        txt: alerts.length ? html`<b>${alerts.length}</b> things to check:` : html`Nothing unusual found.`,
+        txt: alerts.length
+          ? html`<b>${alerts.length}</b> ${alerts.length === 1 ? 'thing' : 'things'} to check:`
+          : html`Nothing unusual found.`,
         list: alerts.slice(0, 6).map(({ kind, why }) => `${kind} – ${why}`),
         rep: ['alerts', {}],
       }
