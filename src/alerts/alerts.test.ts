@@ -116,6 +116,10 @@ test.each<[why: string, lists: Lists, ...expected: string[]]>([
   ],
   ['cheques of two customers', money(paid(1, { docId: 'TI-1', chqNo: '77' }), paid(2, { docId: 'TI-3', chqNo: '77' }))],
   [
+    'two cheques for one invoice',
+    money(paid(1, { docId: 'TI-1', chqNo: '77' }), paid(1, { docId: 'TI-1', chqNo: '78' })),
+  ],
+  [
     'on account within three days',
     money(paid(1, { partyId: 'amal', ptype: 'c' }), paid(4, { partyId: 'amal', ptype: 'c' })),
     `medium: ${DUPLICATE}`,

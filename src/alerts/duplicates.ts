@@ -68,8 +68,9 @@ function paidTwice(company: Company, day: string): IntelAlert[] {
       for (const [at, second] of inTurn.entries()) {
         const first = inTurn[at - 1]
         if (!first || told.has(first) || told.has(second) || daysBetween(first.date, second.date) > days) continue
-        // One cheque may pay several invoices.
+        // One cheque may pay several invoices, and several cheques one.
         if (first.date === second.date && paid(first) !== paid(second)) continue
+        if (first.chqNo && second.chqNo && first.chqNo !== second.chqNo) continue
         told.add(first).add(second)
         const same = like(second)
         const worth = payCash(company, first)
