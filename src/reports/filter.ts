@@ -54,7 +54,7 @@ export const SUPPLIER: ReportPick = { key: 'supp', label: 'Supplier', of: 'suppl
 export const ITEM: ReportPick = { key: 'item', label: 'Item', of: 'items', only: ({ track }) => Boolean(track) }
 export const ACCOUNT: ReportPick = {
   key: 'account',
-  label: 'Bank / cash account',
+  label: 'Account',
   options: ({ accounts }) => accounts.map(({ id, name }) => [id, name]),
   all: 'All accounts',
 }

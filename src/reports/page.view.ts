@@ -170,7 +170,7 @@ export function drawPage(): ScreenView {
       ...(kind.actions?.() ?? []),
       { label: 'Export Excel', on: onClick(repXLS) },
       { label: 'CSV', on: onClick(repCSV) },
-      { label: '⏰ Schedule', on: onClick(schedModal) },
+      { label: 'Schedule', on: onClick(schedModal) },
       { label: 'Print', on: onClick(repPrint), keys: 'Ctrl+P' },
       { label: '⚙ Columns', on: onClick(repOptModal) },
     ],

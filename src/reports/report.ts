@@ -1,6 +1,7 @@
 import type { EntrySource } from '../books/entries'
 import type { Access } from '../core/access/access'
 import type { Name } from '../core/kinds/collections'
+import { moneyRound } from '../core/money/money'
 import type { Part, Series } from '../printing/charts'
 import type { ReportFilter } from './filter'
 
@@ -60,6 +61,7 @@ export const amounts = columns('money')
 /** Quantities and counts. */
 export const numbers = columns('number')
 export const percents = columns('percent')
+export const percent = (value: number | undefined) => (value === undefined ? undefined : moneyRound(value))
 /** What a currency is worth, with all of its decimals. */
 export const rates = columns('rate')
 export const states = columns('state')

@@ -1,6 +1,6 @@
 import { refusal } from '../core/access/access'
 import type { Company } from '../core/company'
-import { fmtNumber, plain, qfmt, rfmt } from '../core/money/money'
+import { plain, qfmt, rfmt } from '../core/money/money'
 import type { ReportOptions } from '../core/settings/docoptions'
 import { fdate } from '../core/values/dates'
 import { type Cell, type Report, type ReportColumn, type ReportRow, totals } from './report'
@@ -44,7 +44,7 @@ export function shaped<R extends Report>(whole: R, { chart, zero, totals: hasTot
 
 /** What people read in a cell. */
 export function textIn(company: Company, { kind }: ReportColumn, cell: Cell): string {
-  if (typeof cell === 'number' && kind === 'percent') return `${fmtNumber(company, cell, 1)}%`
+  if (typeof cell === 'number' && kind === 'percent') return `${qfmt(company, cell)}%`
   if (typeof cell === 'number') return (kind === 'money' ? plain : kind === 'rate' ? rfmt : qfmt)(company, cell)
   if (kind === 'date') return fdate(company, cell)
   // Blanks that move a name in would be left out on a page, and are narrower than these.

@@ -8,7 +8,7 @@ import { groupBy } from '../../core/values/values'
 import type { ReportFilter } from '../../reports/filter'
 import { supplierColumns } from '../../reports/insights/suppliers'
 import { during } from '../../reports/periods'
-import { codes, dates, numbers, type Report, texts, totals } from '../../reports/report'
+import { codes, dates, numbers, percent, type Report, texts, totals } from '../../reports/report'
 import { report } from '../../reports/reports'
 import { IS_ST, inspPending, itemOn } from './inspection'
 import { NCR_SRC, NCR_ST } from './ncrs'
@@ -66,7 +66,8 @@ function rejections(company: Company, { from, to }: Period) {
     ? (id: string) => {
         const looked = found.get(id) ?? []
         const received = looked.reduce((sum, { qty }) => sum + qty, 0)
-        return received ? (100 * looked.reduce((sum, { rejected }) => sum + rejected, 0)) / received : undefined
+        const rejected = looked.reduce((sum, { rejected }) => sum + rejected, 0)
+        return percent(received ? (100 * rejected) / received : undefined)
       }
     : undefined
 }

@@ -6,7 +6,7 @@ import type { Company } from '../../core/company'
 import { fdate, monthEnd, monthText, stepMonth } from '../../core/values/dates'
 import type { Period } from '../../core/values/periods'
 import { NOT_TAGGED, type ReportFilter } from '../filter'
-import { amounts, type Cell, percents, type Report, type ReportRow, texts, totals } from '../report'
+import { amounts, type Cell, percent, percents, type Report, type ReportRow, texts, totals } from '../report'
 import { report } from '../reports'
 import { biFigures, biPct, flows } from './figures'
 
@@ -77,8 +77,8 @@ export const biEntRows = (period: Period): EntityRow[] =>
 
 function growth(company: Company, { to }: ReportFilter): Report {
   const withGrowth = ([rev = 0, revLy = 0, np = 0, npLy = 0]: readonly number[]): Cell[] => [
-    ...[rev, revLy, biPct(rev, revLy)],
-    ...[np, npLy, biPct(np, npLy)],
+    ...[rev, revLy, percent(biPct(rev, revLy))],
+    ...[np, npLy, percent(biPct(np, npLy))],
   ]
   const rows = biTrend(company, to).map(
     ({ m, rev, revLy, np, npLy }): ReportRow => ({
@@ -107,6 +107,7 @@ export function install() {
     feature: 'acct',
     right: 'cost',
     land: true,
+    asOf: true,
     build: growth,
   })
 }

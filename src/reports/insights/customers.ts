@@ -14,6 +14,7 @@ import { during } from '../periods'
 import {
   amounts,
   numbers,
+  percent,
   percents,
   type Report,
   type ReportColumn,
@@ -74,7 +75,7 @@ function byCustomer(company: Company, filter: ReportFilter): Report {
   const rows = earned.map(({ id, name, docs, sales, cogs, gp, margin }): ReportRow => {
     const isKnown = byId(company.customers, id) !== undefined
     return {
-      cells: [name, docs, sales, cogs, gp, margin, isKnown ? custBalance(company, id) : 0],
+      cells: [name, docs, sales, cogs, gp, percent(margin), isKnown ? custBalance(company, id) : 0],
       link: isKnown ? { rep: 'stmt', party: id } : undefined,
     }
   })
@@ -91,7 +92,7 @@ function byCustomer(company: Company, filter: ReportFilter): Report {
       ...[...percents('Margin'), BALANCE],
     ],
     rows,
-    foot: rows.length ? [...foot, marginOf(Number(foot[4]), Number(foot[2]))] : undefined,
+    foot: rows.length ? [...foot, percent(marginOf(Number(foot[4]), Number(foot[2])))] : undefined,
     note: `Sales net of tax, discounts and credit notes, in ${company.settings.currency}. Expenses are not shared out per customer.`,
   }
 }

@@ -3,7 +3,7 @@ import { coName } from '../../books/group/group'
 import type { Company } from '../../core/company'
 import { NOT_TAGGED, type ReportFilter } from '../filter'
 import { during } from '../periods'
-import { amounts, percents, type Report, texts } from '../report'
+import { amounts, percent, percents, type Report, texts } from '../report'
 import { report } from '../reports'
 import { biCompareRange, GROUP, PICKS } from './choice'
 import { BI_TILES, behind, biCalc, biPct } from './figures'
@@ -27,7 +27,7 @@ function kpis(company: Company, filter: ReportFilter): Report {
     rows: BI_TILES.map(tile => {
       const [value, old] = [now.f[tile.key], before.f[tile.key]]
       return {
-        cells: [tile.label, value, old, value - old, biPct(value, old)],
+        cells: [tile.label, value, old, value - old, percent(biPct(value, old))],
         view: tile.view,
         link: ent ? undefined : behind(tile, filter),
       }

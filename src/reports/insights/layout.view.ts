@@ -82,10 +82,12 @@ function drawList(list: List) {
           html`<button class="btn low quiet icon" aria-label="Move ${label} ${way}" ${isLast && 'disabled'} ${onClick(biMove, list, key, step)}>${sign}</button>`
         return html`
           <li id="bi-show-${key}">
-            <label class="tick">
-              <input type="checkbox" ${!draft[hidden].includes(key) && 'checked'} ${onChange(biShow, list, key)}> ${label}
-            </label>
-            <span class="row push">${move(-1, '↑', 'up', !at)}${move(1, '↓', 'down', at === shown.length - 1)}</span>
+            <span>
+              <label class="tick">
+                <input type="checkbox" ${!draft[hidden].includes(key) && 'checked'} ${onChange(biShow, list, key)}> ${label}
+              </label>
+            </span>
+            ${move(-1, '↑', 'up', !at)}${move(1, '↓', 'down', at === shown.length - 1)}
           </li>`
       })}</ul>
     </div>`

@@ -12,7 +12,17 @@ import { groupBy } from '../../core/values/values'
 import { isMoney } from '../../finance/payments/payments'
 import type { ReportFilter } from '../filter'
 import { during } from '../periods'
-import { amounts, type Cell, numbers, percents, type Report, type ReportColumn, texts, totals } from '../report'
+import {
+  amounts,
+  type Cell,
+  numbers,
+  percent,
+  percents,
+  type Report,
+  type ReportColumn,
+  texts,
+  totals,
+} from '../report'
 import { report } from '../reports'
 
 export interface SupplierPerformanceRow {
@@ -73,7 +83,7 @@ function bySupplier(company: Company, filter: ReportFilter): Report {
     const isKnown = byId(company.suppliers, id) !== undefined
     return {
       cells: [
-        ...[name, bills, value, ret, retPct, days && Math.round(days), onTimePct && Math.round(onTimePct)],
+        ...[name, bills, value, ret, percent(retPct), days && Math.round(days), onTimePct && Math.round(onTimePct)],
         ...[isKnown ? suppBalance(company, id) : 0, ...more.map(({ cell }) => cell(id))],
       ],
       link: isKnown ? { rep: 'sstmt', supp: id } : undefined,
