@@ -1,3 +1,7 @@
+import * as alerts from './alerts/alerts'
+import * as alertCards from './alerts/alerts.view'
+import * as asking from './alerts/asking.view'
+import * as alertReports from './alerts/reports'
 import * as approvals from './approvals/approvals.view'
 import * as heldDocs from './approvals/documents.view'
 import * as holding from './approvals/holding'
@@ -203,10 +207,16 @@ import * as taxReturn from './reports/books/taxreturn'
 import * as taxSummary from './reports/books/taxsummary'
 import * as ownReports from './reports/builder/builder.view'
 import * as reportsShown from './reports/hiding.view'
+import * as trend from './reports/insights/comparing'
+import * as customerProfit from './reports/insights/customers'
+import * as insights from './reports/insights/insights.view'
+import * as kpis from './reports/insights/kpi'
+import * as supplierPerformance from './reports/insights/suppliers'
 import * as reports from './reports/reports.view'
 import * as favourites from './reports/saved/favourites.view'
 import * as savedReports from './reports/saved/savedreports.view'
 import * as statement from './reports/saved/statement.view'
+import * as reportSchedules from './reports/schedules/schedules.view'
 import * as attendanceReports from './reports/staff/attendance'
 import * as dayReports from './reports/staff/days'
 import * as headcountReports from './reports/staff/headcount'
@@ -398,7 +408,7 @@ const modules: { install(): void }[] = [
     dashboard,
     taskDashboard,
   ],
-  ...[favourites, savedReports, ownReports, balanceChanges, carbon, statement],
+  ...[insights, favourites, savedReports, ownReports, balanceChanges, carbon, statement],
   ...[
     reports,
     reportsShown,
@@ -425,6 +435,7 @@ const modules: { install(): void }[] = [
     paymentReports,
     orderReport,
   ],
+  ...[kpis, trend, customerProfit, supplierPerformance, reportSchedules],
   assetReports,
   ...[contractReports, rentalReport, libraryReport, qualityReports, fleetReport, maintenanceReport],
   ...[
@@ -442,6 +453,7 @@ const modules: { install(): void }[] = [
   ...[retailReports, einvoiceReport, attendanceReports, payrollReports, peopleReports, staffRegisters],
   ...[headcountReports, dayReports, salaryReports, payingReports],
   ...[screenLooks, letters, sorting, privacy, aiConnection],
+  ...[alerts, alertReports, alertCards, asking],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
   ...[search, favouriteScreens, help, recent, foundRecords, finding],
   sync,
