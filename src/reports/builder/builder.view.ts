@@ -110,7 +110,11 @@ function drawResult(query: ReportQuery, result: PivotResult): Html {
   const { cols, rows, tot, label } = result
   const isWide = cols.length > 1
   const most = Math.max(1, ...rows.map(({ t }) => Math.abs(t)))
-  const cell = (value: number) => html`<td class="n">${value !== 0 && figure(value, result)}</td>`
+  const nothing = figure(0, result)
+  const cell = (value: number) => {
+    const text = figure(value, result)
+    return html`<td class="n">${text !== nothing && text}</td>`
+  }
   const drawRow = ({ k, v, t }: PivotRow) => html`
     <tr>
       <td dir="auto">${k || '(blank)'}</td>

@@ -32,7 +32,7 @@ declare module '../../core/ui/state' {
 
 const EDIT = { edit: 'sales' }
 
-const ediRead = action('ediRead', EDIT, async ([file]: File[]) => {
+const ediRead = action('ediRead', { right: 'import', ...EDIT }, async ([file]: File[]) => {
   if (!file) return
   const company = CO()
   const text = ediText(new Uint8Array(await file.arrayBuffer()))
