@@ -11,6 +11,7 @@ import { demandPrice } from '../../documents/prices'
 import { paidPart, subDoc, subLine } from './invoices'
 import { cpText, type SubscriptionPlan } from './plans'
 import { note, planOf, type Subscription, subPeriodStart, subPrice, subQty, withCoupon } from './subscriptions'
+import { keepTerms } from './usage'
 
 // What a user does with a subscription: begins it, changes it, pauses it and ends it. All but the first take a draft of
 // it, from `changeSub`.
@@ -109,6 +110,7 @@ export function subChange(company: Company, sub: Subscription, planId = '', qty:
   const moved = isOther && `${now > was ? 'Upgraded' : 'Downgraded'} ${old.name} → ${plan.name}`
   const counted = after !== before && `quantity ${before} → ${after}`
   if (isOther) delete sub.price
+  if (!plan.usage) keepTerms(company, sub)
   Object.assign(sub, { planId: plan.id, qty: after })
   note(company, sub, date, [moved, counted].filter(Boolean).join(' '), 'anew')
   audit(company, 'Subscription changed', `${plan.name} × ${after}`)

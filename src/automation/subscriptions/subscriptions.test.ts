@@ -222,3 +222,20 @@ test('what is used beyond the plan stands on the next invoice, also where it is 
   ])
   expect(subBill(company).made).toEqual([])
 })
+
+test('what was used beyond a plan is invoiced, also when the next plan counts nothing', () => {
+  const usage = { usageUnit: 'GB', usageIncluded: 10, usagePrice: 2 }
+  storePlan(company, { ...newPlan(company), id: 'Data', name: 'Data', price: 100, ...usage }, {})
+  now('2026-04-01')
+  const id = start('Data', '2026-04-01')
+  subBill(company)
+  changeSub(company, id, sub => usageAdd(company, sub, { date: '2026-04-02', qty: 13, note: '' }))
+  changeSub(company, id, sub => subChange(company, sub, 'Basic', '', '2026-04-10'))
+  now('2026-06-01')
+  subBill(company)
+  expect(made()).toEqual([
+    ['2026-04-01', 100],
+    ['2026-05-01', 106],
+    ['2026-06-01', 100],
+  ])
+})

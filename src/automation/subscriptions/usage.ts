@@ -52,19 +52,23 @@ export const usageIn = ({ usage = [] }: Subscription, from: string, to = '9999-1
 export const unitsIncluded = (company: Company, sub: Subscription) =>
   num(planOf(company, sub).usage?.included) * subQty(sub)
 
+/** Notes by which terms the usage of the paid period counts: later, the plan may be another one. */
+export function keepTerms(company: Company, sub: Subscription) {
+  const { usage } = planOf(company, sub)
+  const { billedFrom: from, billedTo: to, usageBilled = [] } = sub
+  if (!usage || !from || !to || usageBilled.some(period => period.from === from)) return
+  const { unit, price } = usage
+  sub.usageBilled = [...usageBilled, { from, to, unit, price, included: unitsIncluded(company, sub), billed: 0 }]
+}
+
 /**
  * What was used beyond the plan in periods that are over, and isn't on an invoice yet: also what was noted only after the
  * next one had begun. Counts it as invoiced.
  */
 export function usageLines(company: Company, sub: Subscription): DocLine[] {
-  const { usage, tax, itemId } = planOf(company, sub)
-  const { billedFrom: from, billedTo: to, usageBilled = [] } = sub
-  if (usage && from && to && !usageBilled.some(period => period.from === from)) {
-    const { unit, price } = usage
-    usageBilled.push({ from, to, unit, price, included: unitsIncluded(company, sub), billed: 0 })
-    sub.usageBilled = usageBilled
-  }
-  return usageBilled.flatMap(period => {
+  keepTerms(company, sub)
+  const { tax, itemId } = planOf(company, sub)
+  return (sub.usageBilled ?? []).flatMap(period => {
     const { from, to, unit, price, included, billed } = period
     const used = usageIn(sub, from, to)
     const qty = num(Math.max(0, used - included) - billed)
