@@ -70,6 +70,7 @@ test.each([
   ['ti-2026-0001', /^Tax Invoice TI-2026-0001/, 'Tax Invoice TI-2026-0001'],
   ['new quot', /^New Quotation/, undefined],
   ['dark', /^Switch light/, undefined],
+  ['ask', /^Ask about your business/, 'Ask about your business'],
 ])('what fits best is what Enter opens: %s', async (text, first, opened) => {
   await seek(text)
   expect(marked()[0]).toMatch(first)
@@ -135,6 +136,9 @@ test('a saved view brings back filters and dates, and nothing that is kept here 
   await run('repTab', 'tb')
   await run('repSet', 'from', '2026-02-01')
   await save('February')
+  await run('go', 'bi')
+  S.bi = { preset: 'last', cc: CO().customers[0]?.name }
+  await save('Last month')
 
   const kept = JSON.stringify(localStorage)
   const names = TABLES.flatMap(name => recordsOf(CO(), name).map(recordName)).filter(name => name.length > 5)
@@ -148,9 +152,11 @@ test('a saved view brings back filters and dates, and nothing that is kept here 
   expect([S.view, S.lists?.ebdocs?.chosen.type, S.lists?.ebdocs?.sought]).toEqual(['ebdocs', 'QT', ''])
   await run('viewOpen', 'February')
   expect([S.view, S.repOpen, S.repTab, S.rep?.from]).toEqual(['rep', true, 'tb', '2026-02-01'])
+  await run('viewOpen', 'Last month')
+  expect([S.repOpen, S.repHome, S.bi?.preset]).toEqual([false, 'bi', 'last'])
   await run('viewDel', 'February')
   await seek('')
-  expect(found('Saved views')).toHaveLength(1)
+  expect(found('Saved views')).toHaveLength(2)
 })
 
 test('a changed record is found as it is now', async () => {

@@ -1,3 +1,4 @@
+import { askOpen } from '../alerts/asking.view'
 import { voucherDialog } from '../books/accounting/vouchers.view'
 import { onClick } from '../core/ui/actions'
 import { darkWanted, UIP } from '../core/ui/prefs'
@@ -33,6 +34,7 @@ function commands(): Found[] {
     ...begin('New work order', 'mfg', 'wo'),
     ...begin('New subscription', 'subs', 'subs'),
     ...begin('New appointment', 'ops2', 'ap'),
+    { name: 'Ask about your business', on: onClick(askOpen) },
     { name: 'Download a backup', on: onClick(backup) },
     ...(navEntry(S.view) ? [{ name: 'Save this view', on: onClick(viewSave) }] : []),
     { name: 'Keyboard shortcuts', on: onClick(keysHelp), keys: '?' },

@@ -22,7 +22,7 @@ const HELP: Partial<Record<string, string>> = {
   ops2: 'Appointments, equipment rental, subcontracts with retention, a library of papers that reminds you before they expire, and goods that weren’t as they should be.',
   books:
     'Ledgers, vouchers, the close of each period, and several companies seen as one. Closed months can’t be changed.',
-  rep: 'Every report: choose the dates, then print it, or take it along as PDF or Excel. A line of the trial balance, the profit and loss or the balance sheet opens its ledger.',
+  rep: 'Every report: choose the dates, then print it, take it along as PDF, Excel or CSV, or have it prepared again and again. Insights compares the main figures and lists what is worth a second look. A line of the trial balance, the profit and loss or the balance sheet opens its ledger.',
   hr: 'Employees, attendance, payroll and what each country asks for. Approving the payroll posts it to the books.',
   privacy:
     'What people ask about their data, consent, how long data is kept, processing records, security events and incidents. It is no legal advice.',

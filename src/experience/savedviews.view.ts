@@ -26,7 +26,8 @@ function viewNow() {
   const { from, to } = S.rep ?? {}
   return {
     view: S.view,
-    parts: Object.fromEntries(PARTS.map(key => [key, S[key]])),
+    // A cost centre may be called like a customer.
+    parts: { ...Object.fromEntries(PARTS.map(key => [key, S[key]])), bi: { ...S.bi, cc: '' } },
     lists: listsInSight(),
     ...(S.view === 'rep' && { rep: { from, to } }),
   }

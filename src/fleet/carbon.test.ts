@@ -10,6 +10,18 @@ const spent = (id: string, category: string, price: number, vehId?: string) => (
 })
 const log = { kind: 'fuel' as const, date: '2026-03-04', odo: 0, amount: 0, tax: 0, accountId: '', note: '' }
 
+test('what employees paid for the company counts, too', () => {
+  const decided = { d: '2026-03-04', by: '', why: '' }
+  const lines = [{ date: '', cat: 'Fuel & mileage', desc: '', amount: 105, vat: 5, receipt: '' }]
+  const claim = { id: 'c', no: 'EC-1', status: 'approved', created: '', purpose: '', total: 105 } as const
+  const company = newCompany({
+    claims: [{ ...claim, empId: '', decided, lines }],
+    vehLogs: [],
+    settings: { currency: 'AED' },
+  })
+  expect(esgRows(company, { from: '2026-03-01', to: '2026-03-31' })).toMatchObject([{ scope: 1, kg: 60 }])
+})
+
 test('fuel counts once: by its litres where they were logged, else by what was paid', () => {
   const company = newCompany({
     vehicles: [{ ...newVehicle(), id: 'van' }],

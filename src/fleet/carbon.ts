@@ -1,7 +1,7 @@
 import type { Company } from '../core/company'
 import { byId } from '../core/records/records'
 import { firstSettings } from '../core/settings/settings'
-import { expNet } from '../core/trade/expenses'
+import { spendingIn } from '../core/trade/turnover'
 import type { Period } from '../core/values/periods'
 import { type Figure, num } from '../core/values/values'
 
@@ -16,6 +16,7 @@ firstSettings({ esgF: {} })
 /** Usual factors in the Emirates. They are for each dirham: of another currency, one buys more or less. */
 const ESG_DEF: Record<string, number> = {
   'Fuel & transport': 0.6,
+  'Fuel & mileage': 0.6,
   'Electricity & water': 0.45,
   'Freight & courier': 0.35,
   'Meals & entertainment': 0.12,
@@ -63,8 +64,8 @@ export function esgRows(company: Company, { from, to }: Period): EsgRow[] {
 
   const logs = company.vehLogs.filter(log => isIn(log) && num(log.litres) > 0)
   const filled = new Set(logs.map(({ vehId, date }) => `${vehId} ${date}`))
-  for (const expense of company.expenses.filter(isIn)) {
-    const { category, vehId, date } = expense
+  for (const { of, id, category, date, net } of spendingIn(company, from, to)) {
+    const vehId = of === 'expenses' && byId(company.expenses, id)?.vehId
     // Those litres count below.
     if (vehId && isFuel(category) && filled.has(`${vehId} ${date}`)) continue
     const factor = num(factors[category])
@@ -72,7 +73,7 @@ export function esgRows(company: Company, { from, to }: Period): EsgRow[] {
       add({
         scope: scopeOf(category),
         k: category,
-        kg: expNet(company, expense) * factor,
+        kg: net * factor,
         basis: `${currency} × ${factor} kg / ${currency}`,
       })
   }

@@ -3,9 +3,8 @@ import { changeSettings } from '../core/settings/changesettings'
 import { drawFigures } from '../core/ui/figures'
 import { storedForm } from '../core/ui/forms/form'
 import { CO, S, SET } from '../core/ui/state'
-import { today } from '../core/values/dates'
 import { type Html, html } from '../core/values/html'
-import type { Period } from '../core/values/periods'
+import { type Period, periodOf } from '../core/values/periods'
 import type { Figure } from '../core/values/values'
 import { homeTab } from '../reports/reports.view'
 import { VIEW_PARENT, VIEWS } from '../shell/menu/menu.view'
@@ -17,7 +16,7 @@ declare module '../core/ui/state' {
   }
 }
 
-const chosen = (): Period => S.esgQ ?? { from: `${today().slice(0, 4)}-01-01`, to: today() }
+const chosen = (): Period => S.esgQ ?? periodOf(CO(), 'year')
 
 const drawPeriod = storedForm<Period>(
   'esg',

@@ -69,6 +69,8 @@ export const LEDGER: ReportPick = {
 }
 /** What is said where entries have no cost centre. */
 export const NOT_TAGGED = '(not tagged)'
+/** Names the cost centre that a report is limited to, behind its title. */
+export const ofCentre = (cc?: string) => (cc ? ` · ${cc === UNTAGGED ? NOT_TAGGED : cc}` : '')
 export const COST_CENTRE: ReportPick = {
   key: 'cc',
   label: 'Cost centre / project',

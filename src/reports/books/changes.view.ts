@@ -1,5 +1,5 @@
 import { GRP } from '../../books/ledgers'
-import { plain } from '../../core/money/money'
+import { plain, qfmt } from '../../core/money/money'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { storedForm } from '../../core/ui/forms/form'
 import { isNarrow } from '../../core/ui/list/table'
@@ -113,6 +113,7 @@ function draw(): Html {
         </table>
         ${!rows.length && html`<p class="empty">No changes</p>`}
       </div>
+      ${rows.length > MOST && html`<p class="listfoot">Showing the first ${MOST} of ${qfmt(CO(), rows.length)}</p>`}
     </section>`
 }
 

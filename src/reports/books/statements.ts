@@ -1,4 +1,3 @@
-import { UNTAGGED } from '../../books/balances'
 import { OPENING } from '../../books/entries'
 import { journal } from '../../books/journal'
 import { GROUPS, inProfit, ledgerInfo } from '../../books/ledgers'
@@ -6,7 +5,7 @@ import { bsFigures, type LedgerAmount, plFigures } from '../../books/statements'
 import type { Company } from '../../core/company'
 import { halfCoin, inCoins, money, moneyRound } from '../../core/money/money'
 import { daysBetween, fdate } from '../../core/values/dates'
-import { COST_CENTRE, NOT_TAGGED, type ReportFilter } from '../filter'
+import { COST_CENTRE, ofCentre, type ReportFilter } from '../filter'
 import { amounts, type Cell, numbers, type Report, type ReportRow, texts, toLedger } from '../report'
 import { OF_LEDGERS, report } from '../reports'
 
@@ -24,7 +23,7 @@ function profitAndLoss(company: Company, { from, to, cc }: ReportFilter): Report
       (g[group] ?? []).toSorted((a, b) => b.amount - a.amount).map(ledger => ledgerRow('   ', ledger)),
     )
   return {
-    title: `Profit & Loss${cc ? ` · ${cc === UNTAGGED ? NOT_TAGGED : cc}` : ''}`,
+    title: `Profit & Loss${ofCentre(cc)}`,
     cols: [...texts('Account'), ...amounts('Amount')],
     rows: [
       head('INCOME'),

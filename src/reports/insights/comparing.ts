@@ -5,7 +5,7 @@ import { plFigures } from '../../books/statements'
 import type { Company } from '../../core/company'
 import { fdate, monthEnd, monthText, stepMonth } from '../../core/values/dates'
 import type { Period } from '../../core/values/periods'
-import { NOT_TAGGED, type ReportFilter } from '../filter'
+import { COST_CENTRE, NOT_TAGGED, ofCentre, type ReportFilter } from '../filter'
 import { amounts, type Cell, percent, percents, type Report, type ReportRow, texts, totals } from '../report'
 import { report } from '../reports'
 import { biFigures, biPct, flows } from './figures'
@@ -75,20 +75,20 @@ export const biEntRows = (period: Period): EntityRow[] =>
     return { name: coName(id), cur, amounts: [rev * mean, np * mean, cash * closing, ar * closing] }
   })
 
-function growth(company: Company, { to }: ReportFilter): Report {
+function growth(company: Company, { to, cc }: ReportFilter): Report {
   const withGrowth = ([rev = 0, revLy = 0, np = 0, npLy = 0]: readonly number[]): Cell[] => [
     ...[rev, revLy, percent(biPct(rev, revLy))],
     ...[np, npLy, percent(biPct(np, npLy))],
   ]
-  const rows = biTrend(company, to).map(
+  const rows = biTrend(company, to, cc).map(
     ({ m, rev, revLy, np, npLy }): ReportRow => ({
       cells: [monthText(m), ...withGrowth([rev, revLy, np, npLy])],
-      link: { rep: 'pl_acc', from: `${m}-01`, to: monthEnd(m), cc: '' },
+      link: { rep: 'pl_acc', from: `${m}-01`, to: monthEnd(m) },
     }),
   )
   const sums = totals(rows, [1, 2, 4, 5])
   return {
-    title: `Sales trend & growth · 12 months to ${fdate(company, to)}`,
+    title: `Sales trend & growth${ofCentre(cc)} · 12 months to ${fdate(company, to)}`,
     cols: [
       ...[...texts('Month'), ...amounts('Revenue', 'Revenue a year earlier'), ...percents('Growth')],
       ...[...amounts('Net profit', 'Net profit a year earlier'), ...percents('Growth')],
@@ -108,6 +108,7 @@ export function install() {
     right: 'cost',
     land: true,
     asOf: true,
+    picks: [COST_CENTRE],
     build: growth,
   })
 }

@@ -15,12 +15,12 @@ import { buildReport } from '../reports'
 import { install as stock } from '../stock/stock'
 import { install as ageing } from '../trade/ageing'
 import { biCompareRange, GROUP } from './choice'
-import { biCcRows, biTrend } from './comparing'
+import { biCcRows, biTrend, install as growth } from './comparing'
 import { BI_TILES, behind, biCalc, biPct, type FigureKey } from './figures'
 import { install as kpis } from './kpi'
 
 beforeAll(() => {
-  for (const install of [extraTaxes, retention, cash, statements, stock, ageing, kpis]) install()
+  for (const install of [extraTaxes, retention, cash, statements, stock, ageing, kpis, growth]) install()
 })
 
 const YEAR = { from: '2025-01-01', to: '2025-12-31' }
@@ -75,8 +75,11 @@ test.each(['AED', 'KWD', 'INR'] as const)('in %s, every figure is that of the re
     for (const key of ['rev', 'gp', 'np'] as const)
       expect(centres.reduce((sum, centre) => sum + centre[key], 0)).toBeCloseTo(whole[key], 5)
   }
-  const months = biTrend(company, '2025-12-31')
-  expect(months.reduce((sum, { rev }) => sum + rev, 0)).toBeCloseTo(biCalc(company, YEAR, {}).f.rev, 5)
+  for (const cc of ['', 'Dubai']) {
+    const { rev } = biCalc(company, YEAR, { cc }).f
+    expect(biTrend(company, YEAR.to, cc).reduce((sum, { rev }) => sum + rev, 0)).toBeCloseTo(rev, 5)
+    expect(buildReport(company, 'growth', { to: YEAR.to, cc }).foot?.[1]).toBeCloseTo(rev, 5)
+  }
 })
 
 /** A company that sold, bought and spent something on one day. Each of its customers still owes all. */

@@ -2,7 +2,7 @@ import { beforeAll, beforeEach, expect, test } from 'vitest'
 import groupOfTwo from '../../books/group/group.walk'
 import { signInAs } from '../../core/access/access'
 import { newUser } from '../../core/access/users'
-import { put } from '../../core/records/records'
+import { choose, put } from '../../core/records/records'
 import { freshState } from '../../core/sample/sample'
 import { chooseMeta, openStore, ST } from '../../core/store'
 import { closeAllModals } from '../../core/ui/dialogs'
@@ -53,6 +53,13 @@ test.each([[''], ['Dubai'], ['__none__']])('a figure stands on the report that i
       value.toLocaleString('en-US', { minimumFractionDigits: 2, maximumFractionDigits: 2 }),
     )
   }
+})
+
+test('a long list of branches shows those that sold most, and says so', () => {
+  choose(CO(), { costCentres: Array.from({ length: 20 }, (_, at) => `Site ${at}`) })
+  show()
+  expect(texts('[id^="bi-cc-"] td:first-child')).toEqual(expect.arrayContaining(['Dubai', 'Sharjah', '(not tagged)']))
+  expect(page()).toMatch(/The 12 of \d+ with the most revenue/)
 })
 
 test('the figures of a group are those of its books', () => {

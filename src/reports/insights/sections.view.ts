@@ -27,10 +27,10 @@ export function biDelta(now: number, before: number, falls = false): Html {
   return html`<bdi class="${isUp === falls ? 'bad' : 'good'}">${isUp ? '▲' : '▼'} ${Math.abs(percent).toFixed(1)}%</bdi>`
 }
 
-/** Buttons that lead to reports about the same days. */
+/** Buttons that lead to reports about the same days and cost centre. */
 function drawReports(...links: [label: string, key: string][]): Html | false {
-  const { from, to } = biState()
-  const acts = links.flatMap(([label, key]) => reportAct(label, key, { from, to }) || [])
+  const { from, to, cc } = biState()
+  const acts = links.flatMap(([label, key]) => reportAct(label, key, { from, to, cc }) || [])
   return (
     acts.length > 0 &&
     html`<div class="row">${acts.map(({ label, on }) => html`<button class="btn low" ${on}>${label}</button>`)}</div>`
@@ -61,7 +61,7 @@ function drawTrend(): Html {
 
 const centres = answering(choice => biCcRows(CO(), choice))
 
-/** So many are seen at a glance. The report has all. */
+/** So many are seen at a glance, those that sold most. The report has all. */
 const MOST = 12
 
 function drawCentres(): Html {
@@ -72,10 +72,12 @@ function drawCentres(): Html {
       ${said('Tag sales, expenses and vouchers with a cost centre (branch, department or project) to compare them.')}
       ${mayOpen('books') && html`<button class="link" ${onClick(goToBooks, 'cc')}>Set up cost centres</button>`}`
   const most = Math.max(1, ...rows.map(({ rev }) => Math.abs(rev)))
+  const isLong = rows.length > MOST
+  const shown = isLong ? rows.toSorted((a, b) => Math.abs(b.rev) - Math.abs(a.rev)).slice(0, MOST) : rows
   return html`
     <div class="tbl"><table>
       <thead><tr><th>Branch / department</th><th class="n">Revenue</th><th class="n">Gross profit</th><th class="n">Net profit</th></tr></thead>
-      <tbody>${rows.slice(0, MOST).map(
+      <tbody>${shown.map(
         ({ cc, name, rev, gp, np }) => html`
           <tr id="bi-cc-${cc}" class="tall">
             <td><span dir="auto">${name}</span><div class="progress"><i style="width: ${Math.round((100 * Math.abs(rev)) / most)}%"></i></div></td>
@@ -83,6 +85,7 @@ function drawCentres(): Html {
           </tr>`,
       )}</tbody>
     </table></div>
+    ${isLong && said(`The ${MOST} of ${rows.length} with the most revenue.`)}
     ${drawReports(['Profit by cost centre report', 'ccpl'])}`
 }
 
@@ -124,6 +127,7 @@ function drawCustomers(): Html {
   if (biState().ent) return said('Shown for this company only.')
   const rows = customers()
   return html`
+    ${biState().cc && said('Shown for the whole company.')}
     ${
       rows.length
         ? html`
