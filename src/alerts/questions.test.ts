@@ -106,6 +106,13 @@ test.each<[key: string, question: string, expected: (rows: readonly ReportRow[])
   expect(text).toContain(expected(buildReport(company, report, filter).rows))
 })
 
+test.each([
+  ['Calculate our profit', 'profit'],
+  ['Which expense has no supplier?', undefined],
+])('“%s” isn’t taken for another question that is part of its words', (question, key) =>
+  expect(ASK_Q.find(({ re }) => re.test(question))?.k).toBe(key),
+)
+
 /** What a user is told who may look at one part of the program. */
 function toldTo(module: string, rights = {}) {
   const user = { ...newUser('Employee'), id: 'u', name: 'Ali', perms: { [module]: 'view' as const }, rights }

@@ -180,7 +180,7 @@ export const ASK_Q: readonly AskQuestion[] = [
   },
   {
     k: 'overdue',
-    re: /overdue|late|past due|der se|waqt.*guzar/i,
+    re: /overdue|\blate\b|past due|der se|waqt.*guzar/i,
     view: 'cust',
     fn(company) {
       const late = open(company, 'c', true)
@@ -202,7 +202,7 @@ export const ASK_Q: readonly AskQuestion[] = [
   },
   {
     k: 'expup',
-    re: /(expense|kharch).*(increase|up|barh|zyada|more)/i,
+    re: /(expense|kharch).*(increase|\bup\b|barh|zyada|more)/i,
     view: 'exp',
     fn: risingExpenses,
   },

@@ -2,6 +2,7 @@ import { beforeAll, beforeEach, expect, test } from 'vitest'
 import groupOfTwo from '../../books/group/group.walk'
 import { signInAs } from '../../core/access/access'
 import { newUser } from '../../core/access/users'
+import { storeRates } from '../../core/money/rates'
 import { choose, put } from '../../core/records/records'
 import { freshState } from '../../core/sample/sample'
 import { chooseMeta, openStore, ST } from '../../core/store'
@@ -53,6 +54,12 @@ test.each([[''], ['Dubai'], ['__none__']])('a figure stands on the report that i
       value.toLocaleString('en-US', { minimumFractionDigits: 2, maximumFractionDigits: 2 }),
     )
   }
+})
+
+test('another currency is told by its code', () => {
+  storeRates(CO(), [{ id: 'r', cur: 'INR', date: period.from, rate: 0.04, at: '', src: '', note: '', by: '' }])
+  show({ cur: 'INR' })
+  expect(texts('.kpi .v').filter(text => !text?.startsWith('INR '))).toEqual([])
 })
 
 test('a long list of branches shows those that sold most, and says so', () => {

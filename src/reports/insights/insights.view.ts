@@ -1,11 +1,12 @@
 import { goToBooks } from '../../books/accounting/books.view'
 import { coName } from '../../books/group/group'
 import { refusal } from '../../core/access/access'
+import { plain } from '../../core/money/money'
 import { action, onClick } from '../../core/ui/actions'
 import { attempt } from '../../core/ui/attempt'
 import { toast } from '../../core/ui/dialogs'
 import { drawFigures, type Figures } from '../../core/ui/figures'
-import { CO, F, money, S } from '../../core/ui/state'
+import { CO, F, money, S, SET } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
 import { mayOpen, mayView, type ScreenView, VIEW_PARENT, VIEWS } from '../../shell/menu/menu.view'
 import { onReport, reportAct } from '../../shell/reportlinks.view'
@@ -40,7 +41,8 @@ function figureOf(tile: (typeof BI_TILES)[number]): Figures {
   const { now, before } = figures()
   const { key, label, hint, falls } = tile
   const value = now.f[key]
-  const told = (amount: number) => money(amount, now.cur)
+  // The code of another currency is read everywhere, its sign isn't.
+  const told = (amount: number) => (now.cur === SET().currency ? money(amount) : `${now.cur} ${plain(CO(), amount)}`)
   const on = leadsTo(tile)
   return {
     label,

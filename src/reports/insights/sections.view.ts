@@ -102,7 +102,9 @@ const AMOUNTS = [
 function drawEntities(): Html {
   if (!grpAccess())
     return said(
-      'Link your companies as a group (Accounting → Group & consolidation) to compare them side by side in one currency.',
+      GRP_CFG()
+        ? 'Only for who may see the books of all companies.'
+        : 'Link your companies as a group (Accounting → Group & consolidation) to compare them side by side in one currency.',
     )
   if (!areReady(grpMembers())) return html`<div aria-busy="true"><i class="skel"></i></div>`
   const cur = GRP_CFG()?.cur
