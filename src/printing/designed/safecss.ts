@@ -3,7 +3,7 @@ export const MOST_CSS = 8000
 
 /** What could load something, run something or reach beyond the paper, and what stands there instead. */
 const UNSAFE: [text: RegExp, instead: string][] = [
-  [/\/\*[^]*?(\*\/|$)/g, ''],
+  [/\/\*[\s\S]*?(\*\/|$)/g, ''],
   [/<\/?style[^>]*>?/gi, ''],
   [/[<\\\0]/g, ''],
   [/@import[^;]*;?/gi, ''],
