@@ -4,6 +4,7 @@ import { action, CHECKED, onChange, onClick, VALUE } from '../../core/ui/actions
 import { askConfirm, toast } from '../../core/ui/dialogs'
 import { type Form, form } from '../../core/ui/forms/form'
 import { fill, type Input, inputDrawer } from '../../core/ui/forms/input'
+import { icon } from '../../core/ui/icons'
 import { preview } from '../../core/ui/output/preview'
 import { CO, S } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
@@ -53,9 +54,10 @@ const typeOf = () => S.layType ?? 'TI'
 const shownType = () => (typeOf() === ALL ? 'TI' : typeOf())
 const nameOf = (type: string) => (type === ALL ? 'all documents' : typeName(CO(), type))
 
-/** The columns of the sample, as the usual paper has them. */
-const columnsOf = () =>
-  paperOf(CO(), laySample(CO(), shownType())).columns.map(({ label }) => [columnName(label), label] as const)
+/** The sample as it is without any layout. */
+const usualPaper = () => paperOf(CO(), laySample(CO(), shownType()))
+
+const columnsOf = () => usualPaper().columns.map(({ label }) => [columnName(label), label] as const)
 
 const design: Form<Edited> = form('lay', [
   {
@@ -65,7 +67,15 @@ const design: Form<Edited> = form('lay', [
     options: () => Object.entries(LAY_PARTS).map(([key, { name }]) => [key, name]),
     part: 'parts',
   },
-  { key: 'title', label: 'Title (blank = standard)', width: 'full', part: 'words' },
+  {
+    key: 'title',
+    label: 'Title (blank = standard)',
+    width: 'full',
+    part: 'words',
+    get hint() {
+      return usualPaper().title.text
+    },
+  },
   { key: 'labels', label: 'Rename labels – one per line: Old = New', kind: 'list', width: 'full', part: 'words' },
   {
     key: 'columns',
@@ -280,7 +290,7 @@ function drawDesigner(): Html {
   const sample = laySample(company, shownType())
   const isReal = company.docs.some(({ id }) => id === sample.id)
   const fold = (key: string, title: string, body: Html, isOpen = false) =>
-    html`<details id="lay-fold-${key}" ${isOpen && 'open'}><summary>${title}</summary><div class="stack">${body}</div></details>`
+    html`<details id="lay-fold-${key}" ${isOpen && 'open'}><summary>${icon('chevron-down')} ${title}</summary><div class="stack">${body}</div></details>`
   return html`
     <div class="sampled designer">
       <div class="stack">
@@ -289,7 +299,7 @@ function drawDesigner(): Html {
           'sections',
           'Sections – show and order',
           html`
-            <ul class="plain">${order.map(drawSection)}</ul>
+            <ul>${order.map(drawSection)}</ul>
             <div class="row"><button class="btn" ${onClick(layBlockAdd)}>+ Text block</button><span class="muted">Tokens: {number} {date} {due} {customer} {total} {company} …</span></div>
             ${blocks.map(drawBlock)}`,
           true,
@@ -299,12 +309,12 @@ function drawDesigner(): Html {
         ${fold('columns', 'Item table columns', html`${design.draw('columns')}<p class="muted">Rename a column under “Title & labels”.</p>`)}
         ${fold('look', 'Look', design.draw('look'))}
         ${fold('css', 'Advanced CSS', html`${design.draw('css')}<p class="muted">Applies inside this paper only. Links, imports and scripts are removed.</p>`)}
+      </div>
+      <section class="sample">
         <div class="row">
           <button class="btn pri" ${onClick(laySave)}>Save for this company</button>
           ${savedLayouts()[typeOf()] && html`<button class="btn out" ${onClick(layReset)}>Back to standard</button>`}
         </div>
-      </div>
-      <section class="sample">
         <h2>Preview – <span dir="auto">${sample.number}</span> ${isReal ? '(a real document of this company)' : '(sample data)'}</h2>
         ${preview('lay-preview', [renderPaper(company, sample, '', designed())], paperFor(company, sample.type))}
       </section>

@@ -26,7 +26,7 @@ const drawCompany = (company: CompanyRow): Html => {
       <td>${last && ftime(last)}</td>
       <td>${support ? `until ${timeOf(support)}` : 'not allowed'}</td>
       <td class="wrap">${suspended ? html`<b class="bad">Suspended</b><div class="muted small" dir="auto">${note}</div>` : 'Active'}</td>
-      <td class="row">
+      <td class="rowacts">
         <button class="btn low" ${onClick(devSuspend, id, !suspended)}>${suspended ? 'Activate' : 'Suspend'}</button>
         <button class="btn low" ${!support && html`disabled title="The company Admin has not allowed support access"`} ${onClick(devSupport, id)}>Support view</button>
       </td>
@@ -175,7 +175,7 @@ interface Logged {
   who: string
   what: string
   company: string
-  detail: unknown
+  detail: object
 }
 
 async function loadLog() {
@@ -186,7 +186,7 @@ async function loadLog() {
       <tbody>
         ${lines.map(
           ({ at, who, what, company, detail }) => html`
-            <tr><td>${ftime(at, true)}</td><td dir="auto">${who}</td><td>${what}</td><td>${company}</td><td class="wrap" dir="auto">${JSON.stringify(detail).slice(0, 140)}</td></tr>`,
+            <tr><td>${ftime(at, true)}</td><td dir="auto">${who}</td><td>${what}</td><td>${company}</td><td class="wrap" dir="auto">${Object.keys(detail).length > 0 && JSON.stringify(detail).slice(0, 140)}</td></tr>`,
         )}
       </tbody>
     </table></div>`
