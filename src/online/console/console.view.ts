@@ -1,3 +1,4 @@
+import { userSignedOut } from '../../core/access/signin'
 import { audit } from '../../core/audit'
 import { chooseMeta, ST } from '../../core/store'
 import { action, onClick } from '../../core/ui/actions'
@@ -161,4 +162,6 @@ const devLock = action('devLock', {}, async () => {
 
 export function install() {
   SHORTCUTS.push({ keys: 'Ctrl+Alt+D', run: () => devOpen() })
+  // Nobody goes on in the name of an operator who was here before.
+  userSignedOut.push(endSession)
 }

@@ -19,7 +19,7 @@ const drawCompany = (company: CompanyRow): Html => {
   const { id, created, users, records, last, support, suspended, note } = company
   return html`
     <tr id="devco-${id}">
-      <td dir="auto"><b>${nameOf(company)}</b><div class="muted small">${id}</div></td>
+      <td class="wrap" dir="auto"><b>${nameOf(company)}</b><div class="muted small">${id}</div></td>
       <td>${fdate(created.slice(0, 10))}</td>
       <td class="n">${users}</td>
       <td class="n">${records}</td>

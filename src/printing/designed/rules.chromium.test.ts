@@ -24,7 +24,7 @@ async function drawn(...papers: Parameters<typeof openPapers>[0]) {
 test('style text acts on every page of its paper, before the usual looks, and nowhere else', async () => {
   const attack = [
     'color: rgb(1, 2, 3); margin: -500px; position: fixed; translate: 9px; box-shadow: 0 0 0 999px red;',
-    'td { color: rgb(4, 5, 6) }',
+    'td { color: rgb(4, 5, 6) } h1 { position: fixed; top: 0 }',
     ':not(&), & ~ *, :root td, body:has(&) td, :host, * { letter-spacing: 7px }',
     '@scope (body) { td, .paper { letter-spacing: 7px } }',
     '@scope (:root) to (&) { * { letter-spacing: 7px } }',
@@ -40,6 +40,8 @@ test('style text acts on every page of its paper, before the usual looks, and no
     expect(look(part.querySelector('[data-sec="lines"] td')).color).toBe('rgb(4, 5, 6)')
     expect([look(part).position, look(part).marginTop, look(part).translate]).toEqual(['relative', '0px', 'none'])
   }
+  const [{ y = 0 } = {}, title] = [own[0]?.getBoundingClientRect(), own[0]?.querySelector('h1')]
+  expect(title?.getBoundingClientRect().y).toBe(y)
   const others = [...page.querySelectorAll('*')].filter(element => !own.some(part => part.contains(element)))
   expect(others.length).toBeGreaterThan(40)
   expect(others.filter(element => look(element).letterSpacing === '7px')).toEqual([])
@@ -53,14 +55,12 @@ test('heads, grids and moved sections look as they were chosen in every layout',
     const settings = { footer: 'Foot', headerMode: 'default' as const }
     const doc = { ...invoice, partyName: 'Amal', notes: 'Hello', layout: no }
     const { frame, page, papers } = await drawn(renderPaper(newCompany({ settings }), doc, '', layout))
-    const head = getComputedStyle(page.querySelector('th[class]') as Element)
     const goods = getComputedStyle(page.querySelector('[data-sec="lines"] th') as Element)
     expect([goods.backgroundColor, goods.borderTopWidth, goods.borderBottomWidth], name).toEqual([
       'rgb(255, 255, 0)',
       '0px',
       '0px',
     ])
-    expect(head, name).toBeTruthy()
     const boxes = [...(papers[0] as Element).querySelectorAll(':scope > [data-sec]')].map(box =>
       box.getBoundingClientRect(),
     )
