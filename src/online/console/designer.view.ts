@@ -8,6 +8,7 @@ import { icon } from '../../core/ui/icons'
 import { preview } from '../../core/ui/output/preview'
 import { CO, S } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
+import { readNumber } from '../../core/values/values'
 import {
   columnName,
   type DocLayout,
@@ -23,7 +24,7 @@ import {
   wholeLayout,
 } from '../../printing/designed/layout'
 import { isClosed, laySafeCSS, MOST_CSS } from '../../printing/designed/safecss'
-import { colorOf, paperFor, paperOf, renderPaper } from '../../printing/render'
+import { paperFor, paperOf, renderPaper } from '../../printing/render'
 import { laySample } from '../../printing/settings/sample'
 import { asOperator, DEV_TABS } from './console.view'
 import { laySaveAll } from './layouts'
@@ -87,7 +88,13 @@ const design: Form<Edited> = form('lay', [
   },
   { key: 'font', label: 'Font', options: () => LAY_FONTS, part: 'look' },
   { key: 'color', label: 'Main colour', part: 'look', draw: draft => drawColor(draft) },
-  { key: 'pad', label: 'Page margin (px, blank = standard)', kind: 'number', part: 'look' },
+  {
+    // No number: an empty one would be 0.
+    key: 'pad',
+    label: 'Page margin (px, blank = standard)',
+    missing: ({ pad }) => (Number.isNaN(readNumber(pad)) ? 'The page margin is no number' : undefined),
+    part: 'look',
+  },
   {
     key: 'line',
     label: 'Line spacing',
@@ -104,11 +111,10 @@ const design: Form<Edited> = form('lay', [
   { key: 'css', label: 'Advanced CSS', kind: 'area', width: 'full', headed: true, part: 'css' },
 ])
 
-/** While none is chosen, a document has the colour of its type. */
 const drawColor = ({ color }: Edited) => html`
   <div class="field">
     <label for="lay-color">Main colour</label>
-    <input id="lay-color" type="color" value="${color || colorOf(CO(), shownType())}" ${onChange(design.set, 'color', VALUE)}>
+    <input id="lay-color" type="color" value="${color || usualPaper().color}" ${onChange(design.set, 'color', VALUE)}>
   </div>`
 
 function begin() {
@@ -146,7 +152,16 @@ function designed(): DocLayout {
     }),
     hide: Object.fromEntries(unseen.map(key => [key, true])),
     colsHide: [...others, ...offered.filter(name => !columns.includes(name))],
-    style: { font, color, pad, line, grid, thBg: isFullColor(thBg) ? thBg : '', thColor },
+    // Who chooses the usual colour again gets what that is later on.
+    style: {
+      font,
+      color: color === usualPaper().color ? '' : color,
+      pad,
+      line,
+      grid,
+      thBg: isFullColor(thBg) ? thBg : '',
+      thColor,
+    },
   }
 }
 

@@ -139,14 +139,15 @@ export function layApply(paper: Paper, layout: DocLayout) {
 function laidOut(paper: Paper, layout: DocLayout): Partial<Paper> {
   const { hide, style, title } = layout
   const { caption, totals } = paper
+  const usual = paper.title
   const rename = renaming(layout)
   const css = laySafeCSS(layout.css)
   const parts = Object.entries(LAY_PARTS).filter(([key]) => hide[key])
   return {
     columns: columnsOf(paper, layout),
     caption: text => caption(rename(text)),
-    title: { ...paper.title, text: title.trim() || rename(paper.title.text) },
-    // Those that have Arabic beside them are drawn as they are.
+    // What has Arabic beside it is drawn as it is, without `caption`.
+    title: { ...usual, text: title.trim() || (usual.ar ? rename(usual.text) : usual.text) },
     totals: totals.map(total => (total.ar ? { ...total, label: rename(total.label) } : total)),
     sections: sectionsOf(paper, layout),
     ...(isFullColor(style.color) && { color: style.color }),
@@ -202,7 +203,7 @@ function tonesOf({ font, pad, line, thBg, thColor }: LayoutStyle): string[] {
   const tones: string[] = []
   if (font && LAY_FONTS.some(([known]) => known === font))
     tones.push(`--classic: "Paper Arabic", ${font}`, 'font-family: var(--classic)')
-  if (pad !== '') tones.push(`--pad: ${between(0, pad, 120)}px`, 'padding: var(--pad)')
+  if (String(pad).trim()) tones.push(`--pad: ${between(0, pad, 120)}px`, 'padding: var(--pad)')
   if (num(line)) tones.push(`line-height: ${between(1, line, 2.2)}`)
   if (isFullColor(thBg)) tones.push(`--th: ${thBg}`)
   if (isFullColor(thBg) && isFullColor(thColor)) tones.push(`--on-th: ${thColor}`)
