@@ -44,6 +44,8 @@ import * as drawer from './counter/shifts'
 import * as shifts from './counter/shifts.view'
 import * as spending from './counter/spending.view'
 import * as till from './counter/till.view'
+import * as demo from './demo/demo.view'
+import * as webDemo from './demo/webdemo.view'
 import * as billing from './documents/billing'
 import * as copying from './documents/changes/copying.view'
 import * as versions from './documents/changes/versions'
@@ -389,6 +391,8 @@ const modules: { install(): void }[] = [
     staffDashboard,
     opsDashboard,
     gettingStarted,
+    demo,
+    webDemo,
     dashboard,
     taskDashboard,
   ],
