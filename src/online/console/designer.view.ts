@@ -27,7 +27,7 @@ import { isClosed, laySafeCSS, MOST_CSS } from '../../printing/designed/safecss'
 import { paperFor, paperOf, renderPaper } from '../../printing/render'
 import { laySample } from '../../printing/settings/sample'
 import { asOperator, DEV_TABS } from './console.view'
-import { laySaveAll } from './layouts'
+import { saveLayout } from './layouts'
 import { devSession } from './operator'
 
 /** A layout as it is filled in. */
@@ -265,7 +265,7 @@ const laySave = action('laySave', {}, async () => {
   const css = laySafeCSS(layout.css)
   if (!isClosed(css)) throw new Refusal('The CSS has a bracket or a quote without its partner', { field: 'css' })
   const saved = new Date().toISOString()
-  await asOperator(() => laySaveAll({ ...savedLayouts(), [type]: { ...layout, css, saved } }))
+  await asOperator(() => saveLayout(type, { ...layout, css, saved }))
   toast(`Layout saved – ${nameOf(type)} now print with it`, 'ok')
 })
 
@@ -273,8 +273,7 @@ const layReset = action('layReset', {}, async () => {
   demandSession()
   const type = typeOf()
   if (!(await askConfirm(`Use the standard paper again for ${nameOf(type)}?`, 'Use standard'))) return
-  const { [type]: _, ...others } = savedLayouts()
-  await asOperator(() => laySaveAll(others))
+  await asOperator(() => saveLayout(type))
   S.layBegun = undefined
   toast('Back to the standard paper', 'ok')
 })

@@ -2,16 +2,21 @@ import { Refusal } from '../../core/access/access'
 import { quietly } from '../../core/saving/cycle'
 import { CLOUD } from '../../core/serverlink'
 import { chooseMeta } from '../../core/store'
-import type { LayoutSet } from '../../printing/designed/layout'
+import type { DocLayout } from '../../printing/designed/layout'
 import { devCompanies, devRPC, devSession } from './operator'
 
-/** Gives the layouts to all computers of the company that this one belongs to. Here they count once the server has them. */
-export async function laySaveAll(layouts: LayoutSet) {
+/**
+ * Gives a type of documents another layout, or the usual one again, on all computers of this company. Here it counts once
+ * the server has it. Layouts that were saved elsewhere meanwhile stay.
+ */
+export async function saveLayout(type: string, layout?: DocLayout) {
   const { on, url, cid } = CLOUD() ?? {}
   const companies = await devCompanies()
-  const isThere = on && url === devSession()?.server.url && companies.some(({ id }) => id === cid)
-  if (!isThere) throw new Refusal('this company is not on the server')
-  const isEmpty = !Object.keys(layouts).length
-  await devRPC('ql_dev_company_set', { p_company: cid, p_data: { layouts: isEmpty ? null : layouts } })
-  quietly(() => chooseMeta({ layouts: isEmpty ? undefined : layouts }))
+  const company = on && url === devSession()?.server.url && companies.find(({ id }) => id === cid)
+  if (!company) throw new Refusal('this company is not on the server')
+  const { [type]: _, ...others } = company.layouts ?? {}
+  const all = layout ? { ...others, [type]: layout } : others
+  const layouts = Object.keys(all).length ? all : undefined
+  await devRPC('ql_dev_company_set', { p_company: cid, p_data: { layouts: layouts ?? null } })
+  quietly(() => chooseMeta({ layouts }))
 }

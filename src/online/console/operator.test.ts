@@ -5,7 +5,7 @@ import { layFor, savedLayouts, wholeLayout } from '../../printing/designed/layou
 import { startServer } from '../server/testing'
 import { waitingChanges, watchChanges } from '../sync/state'
 import { another, at, connectTo, foundBy, synced, URL } from '../sync/testing'
-import { laySaveAll } from './layouts'
+import { saveLayout } from './layouts'
 import { devCompanies, devServer, devSession, devSignin, devSignout, keepServer, readServer } from './operator'
 
 const server = await startServer()
@@ -60,24 +60,23 @@ test('layouts count once the server has them, for all computers of a company tha
   watchChanges()
   const here = await foundBy(storeWith(newCompany({})), 'firm')
   const there = another(here)
-  const layouts = { '*': wholeLayout({ title: 'Bill' }) }
+  const bill = wholeLayout({ title: 'Bill' })
   await synced(here)
   await at(here, signIn)
   await at({ ...here, cid: 'other' }, async () => {
-    await expect(laySaveAll(layouts)).rejects.toThrow('this company is not on the server')
+    await expect(saveLayout('*', bill)).rejects.toThrow('this company is not on the server')
     expect(savedLayouts()).toEqual({})
   })
-  for (const [set, title] of [
-    [layouts, 'Bill'],
-    [{}, undefined],
-  ] as const) {
-    await at(here, () => laySaveAll(set))
+  // What the other computer doesn't know yet stays.
+  await at(there, () => saveLayout('QT', wholeLayout({ title: 'Offer' })))
+  for (const layout of [bill, undefined]) {
+    await at(here, () => saveLayout('*', layout))
     for (const device of [here, there]) {
       await synced(device)
-      expect(await at(device, () => layFor('TI')?.title)).toBe(title)
+      expect(await at(device, () => ['TI', 'QT'].map(type => layFor(type)?.title))).toEqual([layout?.title, 'Offer'])
       expect(await at(device, () => waitingChanges())).toHaveLength(0)
     }
   }
   await devSignout()
-  await expect(laySaveAll(layouts)).rejects.toThrow('session expired')
+  await expect(saveLayout('*', bill)).rejects.toThrow('session expired')
 })

@@ -1,6 +1,7 @@
 import { Refusal } from '../../core/access/access'
 import { CLOUD, type ServerLink } from '../../core/serverlink'
 import { _unb64 } from '../../core/values/base64'
+import type { LayoutSet } from '../../printing/designed/layout'
 import { cloudRPC, keep } from '../link/link'
 
 /** Where the browser keeps the server of operators who work on a computer without a company server. */
@@ -113,6 +114,7 @@ export interface CompanyRow {
   support: string | null
   suspended: boolean
   note: string
+  layouts: LayoutSet | null
 }
 
 export const devCompanies = () => devRPC<CompanyRow[]>('ql_dev_companies')
