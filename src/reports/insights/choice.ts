@@ -57,7 +57,7 @@ export interface ComparisonRange extends Period {
 }
 
 /** A year earlier. Months that are whole stay so: February may have another length. */
-export const yearBefore = ({ from, to }: Period): Period => {
+const yearBefore = ({ from, to }: Period): Period => {
   const end = addMonths(to, -12)
   return { from: addMonths(from, -12), to: to === monthEnd(to) ? monthEnd(end) : end }
 }

@@ -119,7 +119,7 @@ export function biFigures(company: Company, { from, to }: Period, cc = ''): Insi
 }
 
 /** In the currency of the group, without what its companies owe and sell each other. */
-export function biGroupFigures(period: Period): { f: InsightsFigures; miss: readonly string[] } {
+function biGroupFigures(period: Period): { f: InsightsFigures; miss: readonly string[] } {
   const { rows, miss } = consolidate(period)
   const sumOf = (...groups: string[]) =>
     rows.reduce((sum, { group, total }) => (groups.includes(group) ? sum + total : sum), 0)
