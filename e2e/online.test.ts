@@ -1,4 +1,4 @@
-import type { BrowserContext, Page } from 'playwright'
+import type { BrowserContext, Locator, Page } from 'playwright'
 import { afterAll, expect, test } from 'vitest'
 import { startServer } from '../src/online/server/testing'
 import { firstBrowser, newBrowser } from './program'
@@ -88,7 +88,7 @@ test('two browsers work with one company; what both changed offline, a user deci
   expect(await here.getByText('Online name').count()).toBe(0)
 })
 
-async function fill(page: Page, fields: Record<string, string>) {
+async function fill(page: Page | Locator, fields: Record<string, string>) {
   for (const [label, text] of Object.entries(fields)) await page.getByLabel(label, { exact: true }).fill(text)
 }
 
@@ -99,10 +99,12 @@ async function sell(page: Page, customer: string, price: string) {
   await fill(page, { Name: customer, Price: price })
   await page.getByLabel('Description').first().fill('Bracket')
   await press(page, 'Save')
-  await page.getByRole('button', { name: 'View' }).waitFor()
+  await page.locator('tr[data-rid]').filter({ hasText: customer }).waitFor()
 }
 
-const logIn = async (page: Page, password: string) => {
+async function logIn(page: Page, password: string) {
+  const sara = await page.locator('#lgU option').filter({ hasText: 'Sara' }).getAttribute('value')
+  await page.locator('#lgU').selectOption(sara)
   await page.getByLabel('Password / PIN').fill(password)
   await press(page, 'Log in')
 }
@@ -138,7 +140,7 @@ test('a firm begins with nothing, and its salesman works from another computer',
   await press(here, 'Cancel')
   await here.getByRole('tab', { name: 'Users & permissions' }).click()
   await press(here, '+ Add user')
-  await fill(here, { Name: 'Sara', 'Password / PIN': 'blue camel 7' })
+  await fill(here.getByRole('dialog'), { Name: 'Sara', 'Password / PIN': 'blue camel 7' })
   await press(here, 'Save user')
   await expect.poll(async () => (await server.db.query(`select from ql.users where name = 'Sara'`)).rows.length).toBe(1)
 
@@ -165,4 +167,40 @@ test('a firm begins with nothing, and its salesman works from another computer',
   await here.bringToFront()
   await openScreen(here, 'Documents')
   await here.getByText('Mason').first().waitFor()
+  const rows = (page: Page) => page.locator('tr[data-rid]').allTextContents()
+  expect(await rows(there)).toEqual(await rows(here))
+
+  // With a second factor, her password alone opens nothing. Her phone is lost, but she has kept the codes.
+  await press(there, 'Change my password')
+  await press(there, 'Two-factor sign-in…')
+  await press(there, 'Turn on')
+  const { rows: codes } = await server.db.query<{ code: string }>(
+    `select ql.totp(mfa_new, floor(extract(epoch from now()) / 30)::bigint) as code from ql.users where name = 'Sara'`,
+  )
+  await there.getByLabel('Code from the app').fill(codes[0]?.code ?? '')
+  await there.getByRole('dialog').last().getByRole('button', { name: 'Turn on' }).click()
+  const kept = await there.locator('.codes li').first().textContent()
+  await press(there, 'I have saved them')
+  for (const _ of 'two') await there.keyboard.press('Escape')
+  await press(there, 'Log out')
+  await logIn(there, 'blue camel 7')
+  const code = there.getByLabel('Code', { exact: true })
+  for (const wrong of ['1', '2', '3', '4']) {
+    await code.fill(wrong)
+    await there.keyboard.press('Enter')
+    await expect.poll(() => code.inputValue().catch(() => wrong)).toBe('')
+  }
+  await code.fill(kept ?? '')
+  await there.keyboard.press('Enter')
+  await there.locator('#nav').waitFor()
+
+  // Whoever is blocked works on until the server is asked, and gets in no more.
+  await openScreen(here, 'Settings')
+  await here.getByRole('tab', { name: 'Users & permissions' }).click()
+  await here.locator('tr').filter({ hasText: 'Sara' }).getByRole('button', { name: 'Edit' }).click()
+  await here.getByLabel('Account blocked').check()
+  await press(here, 'Save user')
+  await press(there, 'Log out')
+  await logIn(there, 'blue camel 7')
+  await there.getByText('user blocked – ask an Admin').waitFor()
 })

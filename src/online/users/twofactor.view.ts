@@ -4,7 +4,7 @@ import { byId } from '../../core/records/records'
 import { CLOUD } from '../../core/serverlink'
 import { ST } from '../../core/store'
 import { action, onClick } from '../../core/ui/actions'
-import { askConfirm, closeModal, finish, mainButton, openModal, toast } from '../../core/ui/dialogs'
+import { askConfirm, closeModal, dialogButtons, finish, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/forms/form'
 import { saveFile } from '../../core/ui/output/save'
 import { renderSoon } from '../../core/ui/page'
@@ -123,10 +123,10 @@ function drawOwn({ on, codes_left: left }: Status): Html {
   if (!on)
     return html`
       <p><b>Off</b> for you. With it on, signing in to the web portal also needs a 6-digit code from your phone – a stolen password alone is not enough.</p>
-      <button class="btn" ${onClick(mfaSetup)}>Turn on</button>`
+      <div><button class="btn" ${onClick(mfaSetup)}>Turn on</button></div>`
   return html`
     <p><b>On</b> for you · ${left} recovery code${left !== 1 && 's'} left</p>
-    <button class="btn" ${onClick(mfaOff)}>Turn off</button>`
+    <div><button class="btn" ${onClick(mfaOff)}>Turn off</button></div>`
 }
 
 const drawUsers = (users: NonNullable<Status['users']>) => html`
@@ -144,18 +144,31 @@ const drawUsers = (users: NonNullable<Status['users']>) => html`
     </tbody>
   </table></div>`
 
-function drawCard(): Html | false {
-  if (!CLOUD()?.on || !CS.token) return false
+const isOnline = () => CLOUD()?.on === true && CS.token !== null
+
+function drawStatus(): Html {
   if (heard?.token !== CS.token || Date.now() - heard.at > FRESH) void ask()
   const { status, problem } = heard ?? {}
-  return html`
-    <section class="topic" id="mfaCard">
-      <h2>Two-factor sign-in</h2>
-      ${status ? drawOwn(status) : html`<p>${problem ? `Not available: ${problem}` : 'Checking…'}</p>`}
-      ${status?.users && drawUsers(status.users)}
-    </section>`
+  return status ? drawOwn(status) : html`<p>${problem ? `Not available: ${problem}` : 'Checking…'}</p>`
 }
 
+const drawCard = () =>
+  isOnline() &&
+  html`
+    <section class="topic" id="mfaCard">
+      <div><h2>Two-factor sign-in</h2>${drawStatus()}</div>
+      ${heard?.status?.users && drawUsers(heard.status.users)}
+    </section>`
+
+/** For those who can't open Settings. */
+const mfaModal = action('mfaModal', {}, () =>
+  openModal('Two-factor sign-in', () => html`<div class="stack">${drawStatus()}</div>`),
+)
+
 export function install() {
+  dialogButtons.push({
+    dialog: 'myPw',
+    draw: () => isOnline() && html`<button class="btn quiet" ${onClick(mfaModal)}>Two-factor sign-in…</button>`,
+  })
   SET_CARDS.push({ tab: 'users', draw: drawCard })
 }

@@ -119,6 +119,7 @@ const myPw = action('myPw', {}, async () => {
 export const myPwModal = action('myPwModal', {}, () => {
   passwordForm.start({ current: '', password: '', again: '' })
   openModal('Change my password', passwordForm.draw, {
+    key: 'myPw',
     footer: mainButton('Change password', onClick(myPw)),
   })
 })
