@@ -1,3 +1,5 @@
+import { liveChecks } from '../../books/closing/checks'
+import { closeFixes } from '../../books/closing/closing.view'
 import { can, mayAll, signedOut } from '../../core/access/access'
 import { firstCompany, goOnAs, userSignedIn, userSignedOut } from '../../core/access/signin'
 import { JOBS, makeLate, making, mayMake } from '../../core/jobs'
@@ -161,6 +163,12 @@ export function signOutOnline() {
   setTok(null)
 }
 
+function checkConflicts() {
+  const count = openConflicts().length
+  const found = count ? ({ lvl: 'warn', n: `${count} to check` } as const) : ({ lvl: 'ok' } as const)
+  return isOn() && { key: 'sync', t: 'No sync conflicts', ...found }
+}
+
 // Connections and sign-ins that the page's address and window bring -----------------------------------------------------
 
 let brought: ServerLink | undefined
@@ -215,4 +223,6 @@ export function install() {
   JOBS.push({ key: 'companyServer', every: EVERY, run: () => void (document.hidden || !isOn() || sync()) })
   for (const event of ['focus', 'online']) addEventListener(event, () => syncSoon(0))
   SET_CARDS.push({ tab: 'data', draw: drawState })
+  liveChecks.push(checkConflicts)
+  closeFixes.sync = { view: 'set', open: conflicts }
 }
