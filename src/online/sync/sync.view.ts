@@ -128,7 +128,7 @@ const drawOff = () => html`
       <h2>Web portal & cloud</h2>
       <p>Data is on this device only.</p>
     </div>
-    <div class="row">${mayAll() && html`<button class="btn" ${onClick(cloudModal)}>Set up web portal</button>`} ${drawInstall()}</div>
+    <div class="row"><button class="btn" ${onClick(cloudModal)}>Set up web portal</button> ${drawInstall()}</div>
   </section>`
 
 /** Whether the computers work together, and what somebody has to decide after they were offline. */
@@ -193,7 +193,10 @@ async function useBrought() {
   if (before?.url === link.url && before?.cid === link.cid) return
   const question = `Connect this computer to the company server ${link.url}?`
   const about = before && `It takes the place of ${before.url}.`
-  if (await askConfirm(question, 'Connect', about || 'All data on this computer goes there.')) await connect(link)
+  if (!(await askConfirm(question, 'Connect', about || 'All data on this computer goes there.'))) return
+  // Another server has no use for it.
+  signOutOnline()
+  await connect(link)
 }
 
 export function install() {
