@@ -88,12 +88,18 @@ function drawStarts({ start }: Founding): Html {
     </div>`
 }
 
+/** What is here by then belongs to its users. */
+function demandNobody() {
+  if (ST.meta.users.length) throw new Refusal('There are users on this computer already')
+}
+
 function show(id: string) {
   openCompany(id)
   return CO()
 }
 
 const wCreate = action('wCreate', {}, async () => {
+  demandNobody()
   const founding = newForm.read()
   demandFounding(founding)
   if (founding.start === 'empty' && usedCompanies().length) await keepSafetyCopy('', 'made')
@@ -130,6 +136,7 @@ const joinForm = standingForm<Joining>(
 
 /** The server that was typed, once the user agrees that the program calls it. Nothing is sent before somebody is in. */
 async function typedLink(problem: string): Promise<ServerLink> {
+  demandNobody()
   const { url, key, cid } = joinForm.read()
   const link = { url: url.trim().replace(/\/$/, ''), key: key.trim(), cid: cid.trim() }
   if (!/^https:\/\//i.test(link.url) || !link.key || !link.cid) throw new Refusal(problem)
