@@ -55,17 +55,17 @@ test('invoices are read from the inbox and put aside', async () => {
   const scan = () => page.evaluate(dir => desktop.scanInbox(dir), inbox)
   const done = (name: string, size: number, dir = inbox) =>
     page.evaluate(([dir, name, size]) => desktop.inboxDone(dir, name, size), [dir, name, size] as const)
-  expect(await scan()).toEqual({ dir: inbox, files: [] })
+  expect(await scan()).toEqual({ dir: inbox, files: [], large: [] })
   write(`${inbox}/a.PDF`, 'فاتورة')
   write(`${inbox}/notes.txt`, 'x')
   write(`${inbox}/large.pdf`, Buffer.alloc(15_000_001))
   mkdirSync(`${inbox}/folder.pdf`)
   const b64 = Buffer.from('فاتورة').toString('base64')
-  expect(await scan()).toEqual({ dir: inbox, files: [{ name: 'a.PDF', size: 12, b64 }] })
+  expect(await scan()).toEqual({ dir: inbox, files: [{ name: 'a.PDF', size: 12, b64 }], large: ['large.pdf'] })
   // Neither one that another has replaced, nor what lies where nobody has chosen a folder.
   expect([await done('a.PDF', 11), await done('a.PDF', 12, home)]).toEqual([false, false])
-  expect(await page.evaluate(dir => desktop.scanInbox(dir), home)).toEqual({ dir: '', files: [] })
-  expect(await page.evaluate(dir => desktop.scanInbox(dir, ['a.PDF']), inbox)).toEqual({ dir: inbox, files: [] })
+  expect(await page.evaluate(dir => desktop.scanInbox(dir), home)).toEqual({ dir: '', files: [], large: [] })
+  expect((await page.evaluate(dir => desktop.scanInbox(dir, ['a.PDF']), inbox)).files).toEqual([])
   const sizes = { 'a.PDF': 12, '..': 0, 'folder.pdf': 0 }
   const moved = [await done('a.PDF', 12)]
   for (const [name, size] of Object.entries(sizes)) moved.push(await done(name, size))

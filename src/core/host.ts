@@ -129,6 +129,8 @@ export interface QuickExport {
 export interface InboxScan {
   dir: string
   files: { name: string; size: number; b64: string }[]
+  /** Names of files that are too large to be read. */
+  large: string[]
 }
 
 export interface ProxyRequest {

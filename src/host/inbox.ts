@@ -42,20 +42,24 @@ const sizeOf = (path: string) =>
   )
 
 export async function scanInbox(dir: string, known: readonly string[] = []): Promise<InboxScan> {
-  const files: InboxScan['files'] = []
-  if (!(await isChosen(dir))) return { dir: '', files }
-  if (!(await exists(dir))) return { dir, files }
+  const found: InboxScan = { dir, files: [], large: [] }
+  if (!(await isChosen(dir))) return { ...found, dir: '' }
+  if (!(await exists(dir))) return found
   let room = TOGETHER
   for (const name of (await readdir(dir)).filter(name => KINDS.test(name) && !known.includes(name)).slice(0, FILES)) {
     const size = await sizeOf(join(dir, name))
-    if (size === undefined || size > LARGEST) continue
+    if (size === undefined) continue
+    if (size > LARGEST) {
+      found.large.push(name)
+      continue
+    }
     if (size > room) break
     room -= size
     const b64 = await readFile(join(dir, name), 'base64').catch(error => console.error('In the inbox:', error.message))
     // What is still arriving is empty or locked. The next scan finds it.
-    if (b64) files.push({ name, size, b64 })
+    if (b64) found.files.push({ name, size, b64 })
   }
-  return { dir, files }
+  return found
 }
 
 /** Puts a file that was read aside. Answers whether it was still there. */

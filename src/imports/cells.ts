@@ -1,5 +1,5 @@
 import type { Company } from '../core/company'
-import { CURRENCIES, type Currency } from '../core/money/money'
+import { CURRENCIES } from '../core/money/money'
 import type { Cell } from '../core/output/sheets'
 import { xDate } from '../core/values/dates'
 import { likely, plainDigits, readNumber } from '../core/values/values'
@@ -74,19 +74,20 @@ export interface ReadAmount {
   sided?: true
 }
 
-const SIDE = /\s*\(?\b(dr|cr)\b\.?\)?$/i
+const SIDE = /^\(?(dr|cr)\b\.?\)?\s*|\s*\(?\b(dr|cr|debit|credit)\b\.?\)?$/i
 const CURRENCY = /^(-?)\s*([A-Za-z]{2,3}(?![A-Za-z])\.?|\p{Sc})\s*|\s*(?<![A-Za-z])([A-Za-z]{2,3}\.?|\p{Sc})$/u
 
 /** `mark` is what stands before the decimals in the whole column, where that is known. */
 export function migNum(cell: Cell, mark?: DecimalMark): ReadAmount {
   if (typeof cell === 'number') return Number.isNaN(likely(cell)) ? { v: 0, bad: true } : { v: cell }
-  // "Rs. 1,200/-"
-  const text = textOf(cell).replace(/\/-$/, '')
-  if (/^[-–]?$/.test(text)) return { v: 0, empty: true }
+  // "Rs. 1,200/-", "GST@18%"
+  const text = textOf(cell).replace(/\/-$|^[A-Z]+ ?@? ?(?=[\d.]+ ?%$)/gi, '')
+  if (/^[-–—]?$/.test(text)) return { v: 0, empty: true }
   // "1200Cr"
   const apart = text.replace(/(?<=\d)(?=[dc]r\b)/i, ' ')
-  const side = SIDE.exec(apart)?.[1]?.toLowerCase()
-  const bare = apart.replace(SIDE, '')
+  const side = SIDE.exec(apart)?.[0].toLowerCase()
+  // "AED (500)"
+  const bare = apart.replace(SIDE, '').replace(/^([^\d(]+)\((.+)\)$/, '($1$2)')
   const inner = /^\((.*)\)$/.exec(bare)?.[1] ?? /^([^-].*)-$/.exec(bare)?.[1]
   const [, , before, behind] = CURRENCY.exec(inner ?? bare) ?? []
   const plain = (inner ?? bare).replace(CURRENCY, '$1')
@@ -94,7 +95,7 @@ export function migNum(cell: Cell, mark?: DecimalMark): ReadAmount {
   if (Number.isNaN(size) || !/\p{N}/u.test(plain)) return { v: 0, bad: true }
   const cur = (before ?? behind)?.replace('.', '').toUpperCase()
   return {
-    v: size * (inner === undefined ? 1 : -1) * (side === 'cr' ? -1 : 1) || 0,
+    v: size * (inner === undefined ? 1 : -1) * (side?.includes('c') ? -1 : 1) || 0,
     ...(cur && { cur }),
     ...(side && { sided: true }),
   }
@@ -104,14 +105,18 @@ export function migNum(cell: Cell, mark?: DecimalMark): ReadAmount {
 const SPOKEN: Readonly<Record<string, readonly string[]>> = {
   ...{ RS: ['INR', 'PKR', 'LKR', 'NPR'], DH: ['AED'], DHS: ['AED'] },
   ...{ SR: ['SAR'], QR: ['QAR'], KD: ['KWD'], BD: ['BHD'], RO: ['OMR'] },
+  ...{ درهم: ['AED'], 'ر.س': ['SAR'], '₨': ['PKR'] },
 }
+
+/** The currencies that somebody may mean by a code, a sign or a word. */
+export const currenciesCalled = (name: string): readonly string[] =>
+  SPOKEN[name] ?? CURRENCIES.filter(({ code, sym }) => code === name || sym === name).map(({ code }) => code)
 
 /** The code of a currency that a file names; nothing for the company's own. One that nobody can know stays as it is. */
 export function foreignIn({ settings }: Company, named = ''): string | undefined {
   const { currency, currencySymbol } = settings
   const name = named.trim().toUpperCase()
-  const isMeant = ({ code, sym }: Currency) => code === name || sym === name
-  const codes = SPOKEN[name] ?? CURRENCIES.filter(isMeant).map(({ code }) => code)
+  const codes = currenciesCalled(name)
   if (!name || [currency, currencySymbol.toUpperCase()].includes(name) || codes.includes(currency)) return
   return codes.length === 1 ? codes[0] : name
 }

@@ -171,7 +171,7 @@ export async function checkRows(
   const fields = columns.map(({ column }) => column)
   const codeAt = columns.find(({ column }) => column.key === 'code')?.place ?? -1
   const codes = new Set(lines.map(({ cells }) => inOneLine(textOf(cells[codeAt]))))
-  const isToday = ({ place }: Column) => !/open/i.test(heads[place] ?? '')
+  const isToday = ({ place }: Column) => !/open|^amount$/i.test(heads[place] ?? '')
   const today = new Set(columns.filter(isToday).map(({ column }) => column.key))
   const required = kind.fields(company).filter(({ required }) => required)
 

@@ -251,7 +251,7 @@ export const IMPORT_COLS: { [N in SheetName]: SheetKind<Collections[N]> } = {
         name: 'Reorder',
         key: 'reorder',
         label: 'Re-order level',
-        also: ['Reorder level', 'Reorder point', 'Minimum stock', 'Min stock'],
+        also: ['Reorder level', 'Reorder point', 'Minimum stock', 'Min stock', 'Minimum stock quantity'],
         kind: 'number',
       },
       { name: 'TrackStock', key: 'track', label: 'Kept in stock', kind: 'yes' },
@@ -272,8 +272,10 @@ export const IMPORT_COLS: { [N in SheetName]: SheetKind<Collections[N]> } = {
       'yes',
     ],
     blank: company => ({ ...newItem(company), code: '', track: false }),
-    completed: ({ openQty, track }, item) => ({
-      ...((openQty ?? track) !== undefined && { track: item.track || num(item.openQty) > 0 }),
+    completed: ({ openQty, reorder, track }, item) => ({
+      ...((openQty ?? reorder ?? track) !== undefined && {
+        track: item.track || Boolean(num(item.openQty) || num(item.reorder)),
+      }),
       ...(openQty !== undefined && { openDate: today() }),
     }),
     finish: finishItem,

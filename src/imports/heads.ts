@@ -10,6 +10,8 @@ interface Named {
   /** Other heads that mean the same, the likeliest first. */
   also?: readonly string[]
   required?: true
+  /** In longer heads, its names mean something else: a credit limit is no credit. */
+  exact?: true
 }
 
 /** Shorter names stand in heads that mean something else: "no" in "notes". */
@@ -17,18 +19,25 @@ const LONG = 5
 
 const SAME = 1000
 
+/** Where the last of some names ends that stand in a head; 0 where none does. */
+const endIn = (head: string, names: readonly string[]) =>
+  Math.max(
+    0,
+    ...names.map(name => (name.length >= LONG && head.includes(name) ? head.lastIndexOf(name) + name.length : 0)),
+  )
+
 /** How well a head fits a column; 0 where it doesn't. */
-function fitOf(name: string, also: readonly string[], head: string, isNear: boolean): number {
+function fitOf(name: string, also: readonly string[], head: string): number {
   if (!head) return 0
   if (head === name) return SAME
   const at = also.indexOf(head)
-  if (at >= 0) return 900 - at
-  return isNear && also.some(other => other.length >= LONG && head.includes(other)) ? 1 : 0
+  return at >= 0 ? 900 - at : 0
 }
 
 /**
  * Where a sheet has some columns. A head is read as one of them only, and what fits best counts first. `isNear` also
- * takes heads in which a name only stands somewhere: "Customer name (billing)".
+ * takes heads in which a name only stands somewhere: "Customer name (billing)". Of several names, the last one counts: an
+ * "Opening balance debit" is a debit.
  */
 export function placesOf<Column extends Named>(
   columns: readonly Column[],
@@ -36,10 +45,13 @@ export function placesOf<Column extends Named>(
   isNear = false,
 ): { column: Column; place: number }[] {
   const plain = heads.map(letters)
-  const fits = columns.flatMap(column => {
-    const [name, also] = [letters(column.name), (column.also ?? []).map(letters)]
+  const names = columns.map(({ also = [] }) => also.map(letters))
+  const ends = plain.map(head => (isNear ? endIn(head, names.flat()) : 0))
+  const fits = columns.flatMap((column, nth) => {
+    const [name, also] = [letters(column.name), names[nth] ?? []]
     return plain.map((head, place) => {
-      const fit = fitOf(name, also, head, isNear)
+      const isLast = !column.exact && ends[place] && endIn(head, also) === ends[place]
+      const fit = fitOf(name, also, head) || (isLast ? 1 : 0)
       // A description is the name where there is no other.
       return { column, place, fit: fit && fit < SAME && column.required ? fit + 50 : fit }
     })

@@ -19,6 +19,7 @@ export interface ImportField {
   sided?: true
   /** Other heads that mean the same, whatever stands between their letters. */
   also?: readonly string[]
+  exact?: true
 }
 
 /** A column that fills a field. */

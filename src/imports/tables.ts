@@ -27,7 +27,10 @@ export interface Table {
 const HEAD_ROWS = 30
 
 /** How rows begin that add up others. "Total Tools LLC" is a customer. */
-const SUM = /^((grand|sub|page|report|net)[ -]?)?totals?( (for|of)\b.*|:.*)?$/i
+const SUM = /^((grand|sub|page|report|net)[ -]?)?totals?( (for|of)\b.*|:.*)?$|^(المجموع|ال?[إا]جمالي)( الكلي)?:?$/i
+
+/** The column of what the rows stand under, in reports that don't repeat it: a customer above his invoices. */
+export const TITLE = 'Title above'
 
 const isName = (cell: Cell) => typeof cell === 'string' && cell.trim() !== '' && !/^[\d.,\s-]+$/.test(cell)
 
@@ -36,12 +39,18 @@ type Known = (heads: readonly string[]) => number
 /** So many rows heads may take together: "Closing balance" stands above "Debit" and "Credit". */
 const HIGHEST = 3
 
-/** The heads in a row, and those above it where it has none. */
-const headsAt = (rows: readonly (readonly Cell[])[], at: number, knownIn: Known) =>
-  (rows[at] ?? []).map((cell, column) => {
+/** The heads in a row, and those above it where it has none or says the same several times. */
+function headsAt(rows: readonly (readonly Cell[])[], at: number, knownIn: Known): string[] {
+  const own = (rows[at] ?? []).map(textOf)
+  const groups = (rows[at - 1] ?? []).map(textOf)
+  const isGrouped = groups.filter(Boolean).length > 1
+  return own.map((text, column) => {
     const above = rows.slice(Math.max(0, at - HIGHEST + 1), at).map(row => textOf(row[column]))
-    return textOf(cell) || (above.findLast(text => text && knownIn([text])) ?? '')
+    if (!text) return above.findLast(text => text && knownIn([text])) ?? ''
+    const isRepeated = isGrouped && own.indexOf(text) !== own.lastIndexOf(text)
+    return isRepeated ? `${groups.slice(0, column + 1).findLast(Boolean) ?? ''} ${text}`.trim() : text
   })
+}
 
 /** The row with the most heads that are known. Where none is, the first one that could hold names. */
 function headIn(rows: readonly (readonly Cell[])[], knownIn: Known): number {
@@ -59,19 +68,23 @@ export async function tableIn([sheet, rows]: ReadSheet, knownIn: Known, least = 
   const heads = headsAt(rows, at, knownIn)
   const titles = new Set<string>()
   const lines: Line[] = []
-  let others = 0
+  let [others, title] = [0, '']
   for await (const [below, cells] of inSteps(rows.slice(at + 1).entries())) {
     const texts = cells.map(textOf)
     const first = texts.find(Boolean)
     // Long reports have their heads on every page.
     if (!first || texts.every((text, column) => text === (heads[column] ?? ''))) continue
     const isTitle = texts.filter(Boolean).length < least
-    if (isTitle) titles.add(`total ${first}`.toLowerCase())
     // What stands under a title is added up below: "Total Retail" ends what "Retail" began.
-    if (isTitle || SUM.test(first) || titles.has(first.toLowerCase())) others++
-    else lines.push({ row: at + below + 2, cells })
+    const isSum = SUM.test(first) || titles.has(first.toLowerCase())
+    if (isTitle && !isSum) {
+      title = first
+      titles.add(`total ${first}`.toLowerCase())
+    }
+    if (isTitle || isSum) others++
+    else lines.push({ row: at + below + 2, cells: title ? [...heads.map((_, place) => cells[place]), title] : cells })
   }
-  return { sheet, heads, lines, others }
+  return { sheet, heads: title ? [...heads, TITLE] : heads, lines, others }
 }
 
 /** Several tables as one. Their columns may stand in another order. */
@@ -95,7 +108,10 @@ export function columnsIn(company: Company, kind: ImportKind, heads: readonly st
   // "Price AED" is the price.
   const currency = new RegExp(`(?<=.)${letters(company.settings.currency)}$`)
   const plain = heads.map(head => letters(head).replace(currency, ''))
-  return placesOf(kind.fields(company), plain, isNear)
+  // Beside what the stock is worth, a rate is what it cost.
+  const isWorth = plain.includes('value')
+  const meant = plain.map(head => (isWorth && head === 'rate' ? 'cost' : head))
+  return placesOf(kind.fields(company), meant, isNear)
 }
 
 /** A sheet of a file, and whether it is read. */

@@ -8,12 +8,31 @@ import { byId, put, remove, whole } from '../core/records/records'
 import { groupBy } from '../core/values/values'
 import { type ChangedRecord, type ImportBatch, isSame } from './log'
 
+const fieldsOf = ({ updated }: ImportBatch) =>
+  updated.flatMap(({ arr, id, after }) => Object.keys(after).map(key => `${arr} ${id} ${key}`))
+
+/** The last import that went on from what another one had changed, such as a balance that invoices came out of. */
+function laterThan({ importLog }: Company, batch: ImportBatch): ImportBatch | undefined {
+  const ours = new Set(fieldsOf(batch))
+  return importLog
+    .slice(importLog.indexOf(batch) + 1)
+    .findLast(other => (!other.undone || other.kept?.length) && fieldsOf(other).some(field => ours.has(field)))
+}
+
 /** Refuses what can't be undone, before the user is asked whether he is sure. */
 export function demandUndo(company: Company, id: string): ImportBatch {
   const batch = stored(company, 'importLog', id)
   const docs = batch.added.flatMap(({ arr, id }) => (arr === 'docs' ? (byId(company.docs, id) ?? []) : []))
   const closed = docs.filter(({ date }) => locked(company, date)).length
   if (closed) throw new Refusal(`Cannot undo: ${closed} imported document(s) are in a closed period`)
+  const later = batch.undone ? undefined : laterThan(company, batch)
+  if (later?.undone) throw new Refusal(`Cannot undo: some of what “${later.file}” made of its records is in use`)
+  if (later) throw new Refusal(`Undo the import of “${later.file}” first: it changed some of the same records later`)
+  // They could come back beside the balance that they came out of.
+  if (batch.added.some(({ arr, id }) => arr === 'docs' && byId(company.bin, id)))
+    throw new Refusal(
+      'Cannot undo: some of its documents are in the recycle bin. Restore them, or delete them for good.',
+    )
   if (batch.added.some(({ arr, id }) => waitingRecord(company, arr, id)))
     throw new Refusal('Cannot undo: some of its records wait for approval. Reject them first.')
   return batch

@@ -1,10 +1,11 @@
 import { Refusal } from '../core/access/access'
 import type { Company } from '../core/company'
+import { waitingOf } from '../core/kinds/newrecords'
 import { inCoins, isForeign } from '../core/money/money'
 import { bearsNoTax, TAX_CATS } from '../core/money/packs'
 import { fxRateOn } from '../core/money/rates'
 import { byId } from '../core/records/records'
-import { type Doc, type DocLine, docTotals, live } from '../core/trade/documents'
+import { type Doc, type DocLine, docTotals, heldAs } from '../core/trade/documents'
 import { type Expense, expTotals } from '../core/trade/expenses'
 import { totalsOf } from '../core/trade/figures'
 import type { Party } from '../core/trade/parties'
@@ -97,14 +98,14 @@ export function expenseFrom(company: Company, reading: Reading, supplier?: Party
   return { ...draft, due: reading.due || expenseDue(company, draft) }
 }
 
-/** What seems to be the same as a document that was read: each warning once. */
+/** What seems to be the same as a document that was read, also where it still waits for approval: each warning once. */
 export function docDuplicates(company: Company, reading: Reading, hash: string, supplier?: Party): string[] {
   const number = plainName(reading.number)
   const total = reading.total + reading.round
   const isTotal = (other: number) => total > 0 && Math.abs(other - total) < 0.01
   const warnings = new Set<string>()
 
-  for (const expense of company.expenses) {
+  for (const expense of [...company.expenses, ...waitingOf(company, 'expenses')]) {
     const payee = byId(company.suppliers, expense.supplierId)?.name ?? expense.payee
     const isTheirs = supplier
       ? expense.supplierId === supplier.id || plainName(payee) === plainName(supplier.name)
@@ -116,7 +117,7 @@ export function docDuplicates(company: Company, reading: Reading, hash: string, 
       warnings.add(`Expense ${expense.number} has the same supplier, date and total`)
   }
   for (const doc of company.docs) {
-    if ((doc.type !== 'PB' && doc.type !== 'PR') || !live(doc)) continue
+    if ((doc.type !== 'PB' && doc.type !== 'PR') || ['cancelled', 'rejected'].includes(heldAs(doc) ?? '')) continue
     const isTheirs = supplier !== undefined && doc.partyId === supplier.id
     if (doc.srcHash === hash) warnings.add(`Same file already saved as bill ${doc.number}`)
     else if (isTheirs && number && plainName(doc.ref) === number)

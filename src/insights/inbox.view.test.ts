@@ -27,6 +27,7 @@ beforeEach(() => {
       const files = Object.entries(folders[dir] ?? {}).filter(([name]) => !known.includes(name))
       return {
         dir: folders[dir] ? dir : '',
+        large: [],
         files: files.map(([name, text]) => {
           const bytes = new TextEncoder().encode(text)
           return { name, size: bytes.length, b64: _b64(bytes) }

@@ -67,9 +67,10 @@ const inboxScan = action('inboxScan', BUYING, async (isAsked = true) => {
   isScanning = true
   try {
     const known = entries().flatMap(({ dir, from }) => (dir === inboxDir ? from.name : []))
-    const { dir, files } = await desktop.scanInbox(inboxDir, known)
+    const { dir, files, large } = await desktop.scanInbox(inboxDir, known)
     if (!dir && isAsked) throw new Refusal('Choose the email folder on this computer first')
     if (!dir) return
+    if (isAsked && large.length) toast(`Larger than 15 MB, so not read: ${large.join(', ')}`, 'bad')
     if (!files.length) return toast('Nothing new in the folder', 'ok')
     await take(
       company,

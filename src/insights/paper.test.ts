@@ -417,6 +417,16 @@ Total payable                       AED 47,250.00`,
 3,139.50 ر.س  الإجمالي`,
     'شركة الواحة للمواد الغذائية - 2207 2026-06-11 - SAR 2730+409.5=3139.5: 15x182@15 ?supplier',
   ],
+  'dinars by their short name': [
+    `
+Gulf Star Est.
+Invoice No. 3381          Date: 2026-03-02
+Item      Qty   Price KD   Total KD
+Filter    12    1.250      15.000
+Oil 5L    4     6.750      27.000
+                Total KD   42.000`,
+    'Gulf Star Est. - 3381 2026-03-02 - KWD 42+0=42: 12x1.25@0 4x6.75@0 ?supplier',
+  ],
   'an item that is called like a sum': [
     `
 Survey Shop

@@ -4,6 +4,7 @@ import { UNKNOWN } from '../core/output/pdf/fonts'
 import type { Cell } from '../core/output/pdf/lines'
 import { xDate } from '../core/values/dates'
 import { plainDigits, plainName } from '../core/values/values'
+import { currenciesCalled } from '../imports/cells'
 import { sumsOf } from './sums'
 import { matchSupplier } from './suppliers'
 import type { Reading } from './ubl'
@@ -21,7 +22,7 @@ const DAY =
 const IS_DAY = new RegExp(`^(?:${DAY.source})$`, 'iu')
 const LABELS = {
   number:
-    /(?:invoice|inv|bill|receipt|credit note|facture|rechnungs?|factura|fatura|avoir|gutschrifts?)[\s.-]*(?:(?:no|nr|num|number|nummer|id|ref|reference)(?!\p{L})|n[°º]|#)[.:]*|الفاتورة رقم|رقم الفاتورة|فاتورة رقم/iu,
+    /(?:invoice|inv|bill|receipt|credit note|facture|rechnungs?|factura|fatura|avoir|gutschrifts?)[\s.-]*(?:(?:no|nr|num|number|nummer|id|ref|reference)(?!\p{L})|n[°º]|#)[.:]*|الفاتورة رقم|رقم الفاتورة|فاتورة (?:ضريبية )?رقم/iu,
   date: /(?:invoice|bill|issue|tax)[\s-]*date|date of issue|^date|\bdated?\b|rechnungsdatum|^datum|fecha|tarih|تاريخ الفاتورة|التاريخ|تاريخ/iu,
   due: /due date|date due|payment due|due (?:on|by)|pay by|fällig|échéance|vencimiento|تاريخ الاستحقاق|الاستحقاق/iu,
 }
@@ -51,23 +52,7 @@ function* behind(lines: readonly (readonly Cell[])[], label: RegExp, not?: RegEx
 const TAX_NUMBERS =
   /(?<![\p{L}\d])(?:\d{15}|\d{3}[- ]\d{4}[- ]\d{4}[- ]\d{4}|\d{2}[A-Z]{5}\d{4}[A-Z][A-Z\d]{3}|\d{7}-\d|(?:DE|FR|ES|IT|NL|GB|AT|BE|PL|TR)[A-Z\d]{0,2}\d{8,11})(?![\p{L}\d])/gu
 
-const SIGNS: Readonly<Record<string, string>> = {
-  '€': 'EUR',
-  '£': 'GBP',
-  '₹': 'INR',
-  '₨': 'PKR',
-  'د.إ': 'AED',
-  DH: 'AED',
-  DHS: 'AED',
-  درهم: 'AED',
-  'ر.س': 'SAR',
-  SR: 'SAR',
-}
 const CODES = new Set(CURRENCIES.map(({ code }) => code))
-const codeOf = (mark: string) => {
-  const plain = mark.toUpperCase().replace(/\.$/, '')
-  return CODES.has(plain) ? plain : SIGNS[plain]
-}
 
 const WORDS = /invoice|receipt|tax|date|bill|page|credit|original|copy|facture|rechnung|factura|فاتورة|ضريبية|التاريخ/iu
 
@@ -124,7 +109,11 @@ export function readPaper(company: Company, lines: readonly (readonly Cell[])[])
   const marked = [...new Set(text.match(/(?<!\p{L})[A-Z]{3}(?!\p{L})/gu)?.filter(code => CODES.has(code)))]
   const guess = coinDec(marked[0] ?? settings.currency)
   const { agree, marks, ...sums } = sumsOf(lines, 10 ** -guess)
-  const near = new Set(marks.flatMap(mark => codeOf(mark) ?? []))
+  const codeOf = (mark: string) => {
+    const codes = currenciesCalled(mark.toUpperCase().replace(/\.$/, ''))
+    return codes.length === 1 ? codes : codes.filter(code => code === settings.currency)
+  }
+  const near = new Set(marks.flatMap(codeOf))
   const cur = only('cur', near.size ? near : marked)
   if (!agree) unsure.add('total')
   if (!sums.lines.length || sums.lines.some(line => line.unsure)) unsure.add('lines')

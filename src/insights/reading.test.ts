@@ -49,7 +49,7 @@ test('makes a bill or an expense of a PDF that comes to its total, and knows it 
   expect(expTotals(company, expense).total).toBe(420.04)
 
   put(company, 'expenses', expense)
-  put(company, 'docs', bill)
+  put(company, 'docs', { ...bill, appr: 'pending' })
   expect(await readDocument(company, file, {})).toMatchObject({
     dups: [
       `Same file already saved as expense ${expense.number}`,

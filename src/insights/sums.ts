@@ -1,25 +1,17 @@
 import { CURRENCIES } from '../core/money/money'
 import type { Cell } from '../core/output/pdf/lines'
 import { plainDigits, r2, readNumber } from '../core/values/values'
-import type { ReadingLine } from './ubl'
+import type { Reading, ReadingLine } from './ubl'
 
 /** What the sums of a paper are, as far as they prove each other. */
-export interface Sums {
-  net: number
-  tax: number
-  /** Before it is rounded. */
-  total: number
-  round: number
-  lines: ReadingLine[]
-  /** What is charged or taken off below the lines. */
-  charges: ReadingLine[]
+export interface Sums extends Pick<Reading, 'net' | 'tax' | 'total' | 'round' | 'lines' | 'charges'> {
   /** Whether net, tax and total agree, and whether the lines come to them. */
   agree: boolean
   /** Codes and signs of currencies beside the sums. */
   marks: string[]
 }
 
-const MONEY = `(?:(?<!\\p{L})(?:${CURRENCIES.map(({ code }) => code).join('|')}|Rs|Dhs?|DHS?|SR|درهم|ريال|دينار)(?!\\p{L})\\.?|\\p{Sc}|د\\.إ|ر\\.س)`
+const MONEY = `(?:(?<!\\p{L})(?:${CURRENCIES.map(({ code }) => code).join('|')}|Rs|Dhs?|DHS?|SR|QR|KD|BD|RO|درهم|ريال|دينار)(?!\\p{L})\\.?|\\p{Sc}|د\\.إ|ر\\.س)`
 const CURRENCY = new RegExp(MONEY, 'gu')
 const NUMBER = /^[-−(+]?\s*(?:\d{1,3}(?: \d{3})+(?!\d)|\d)[\d.,'’٬٫]*\)?\s*(?:\/?-|CR)?$/
 
@@ -51,7 +43,7 @@ const LABEL = new Set(
   `total totals sub subtotal grand net gross amount due payable balance invoice bill value incl included including inclusive excl excluding
   exclusive with without before after of in the and to pay be paid vat tax taxes taxable gst cgst sgst igst utgst cess sales output input add less
   plus discount round rounding off rounded adjustment freight shipping delivery handling charge charges transport carriage postage packing
-  untaxed ex ht ttc tva hors taxes taxe montant a payer net remise livraison port sous
+  fob cif cfr exw untaxed ex ht ttc tva hors taxes taxe montant a payer net remise livraison port sous
   gesamt gesamtbetrag gesamtsumme summe betrag netto nettobetrag brutto bruttobetrag zwischensumme mwst ust umsatzsteuer mehrwertsteuer rabatt versand
   rechnungsbetrag zu zahlen zzgl inkl enthalten enthaltene iva base imponible importe descuento kdv toplam ara genel iskonto price credit
   المجموع الاجمالي اجمالي الفرعي ضريبه القيمه المضافه الضريبه المبلغ مبلغ المستحق قبل بعد شامل الصافي صافي خصم الخصم الخاضع للضريبه غير الشحن التوصيل التقريب الكلي`.split(

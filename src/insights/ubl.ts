@@ -31,6 +31,7 @@ export interface Reading {
   trn: string
   net: number
   tax: number
+  /** Before it is rounded. */
   total: number
   /** What rounding adds to the total before it is paid. */
   round: number

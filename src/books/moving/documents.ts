@@ -1,6 +1,6 @@
 import { locked } from '../../core/access/lock'
 import type { Company } from '../../core/company'
-import { isForeign, qfmt } from '../../core/money/money'
+import { exactly, isForeign, qfmt } from '../../core/money/money'
 import { fxRateOn } from '../../core/money/rates'
 import { derived } from '../../core/records/derived'
 import { allBy } from '../../core/records/records'
@@ -12,9 +12,10 @@ import { fdate } from '../../core/values/dates'
 import { gid, num } from '../../core/values/values'
 import type { Check, ImportField, ImportKind, ImportRow } from '../../imports/kind'
 import { CURRENCY, called } from '../../imports/lists'
+import { TITLE } from '../../imports/tables'
 
-/** Parties whose balance came out of other books. It holds what was open there. */
-const withImported = derived(
+/** Those whose balance came out of other books. That of a party holds what was open there. */
+export const withImported = derived(
   ({ importLog }: Company): ReadonlySet<string> =>
     new Set(
       importLog
@@ -33,10 +34,10 @@ function freeNumber(company: Company, type: string, number: string, known: Check
 }
 
 /** What somebody owes, or gets, less what is told by the document now. */
-function takenOut(party: Party, amount: number): Party {
+function takenOut(company: Company, party: Party, amount: number): Party {
   const balance = num(party.openBal)
-  const part = Math.sign(balance) === Math.sign(amount) ? Math.min(Math.abs(balance), Math.abs(amount)) : 0
-  return { ...party, openBal: balance - Math.sign(amount) * part || 0 }
+  const left = exactly(company, balance - amount)
+  return { ...party, openBal: Math.sign(left) === Math.sign(balance) ? left : 0 }
 }
 
 const check = (side: Side) => (company: Company, row: ImportRow, check: Check) => {
@@ -45,7 +46,7 @@ const check = (side: Side) => (company: Company, row: ImportRow, check: Check) =
   const isSale = side === 'c'
   const what = isSale ? 'invoice' : 'bill'
   const [number, name, date] = [given.number, given.party, given.date].map(value => String(value ?? ''))
-  const [found] = called(company, partyList(side), name)
+  const [found, another] = called(company, partyList(side), name)
   if (!found && name) errs.push(`${isSale ? 'Customer' : 'Supplier'} “${name}” not found – import them first`)
   if (date && locked(company, date)) errs.push(`${fdate(company, date)} is in a closed period`)
   const cur = given.cur ? String(given.cur) : undefined
@@ -55,6 +56,11 @@ const check = (side: Side) => (company: Company, row: ImportRow, check: Check) =
   const party = last(partyList(side), found?.id)
   if (errs.length || !party || !number || !date || given.balance === undefined) return
 
+  const status = String(given.status ?? '')
+  if (/^(draft|void|cancel|deleted)/i.test(status)) {
+    warns.push(`${status} – row will be skipped`)
+    return
+  }
   const balance = Number(given.balance)
   if (!balance) {
     warns.push('Nothing due – row will be skipped')
@@ -65,6 +71,7 @@ const check = (side: Side) => (company: Company, row: ImportRow, check: Check) =
     warns.push('Number already exists for this party – row will be skipped')
     return
   }
+  if (another) warns.push(`Several ${partyList(side)} are called so – it goes to ${party.code || 'the first'}`)
   const earlier = check.before(`${party.id} ${number}`)
   // Some programs write a row for each line of a document.
   const isLine = check.before([party.id, number, date, given.due, given.total, balance].join())
@@ -99,7 +106,7 @@ const check = (side: Side) => (company: Company, row: ImportRow, check: Check) =
     warns.push(`Is part of the opening balance of ${opening}, and comes out of it`)
     row.writes = [
       ['docs', doc],
-      [partyList(side), takenOut(party, balance * rate)],
+      [partyList(side), takenOut(company, party, balance * rate)],
     ]
   } else warns.push(`This party also has an opening balance of ${opening} – the amount would count twice`)
 }
@@ -115,6 +122,8 @@ const DUE: ImportField = { key: 'due', name: 'Due date', kind: 'date', also: ['D
 const AMOUNT = { kind: 'number', isPrice: true } as const
 const BALANCE = ['Amount due', 'Balance due', 'Outstanding', 'Pending amount', 'Open balance', 'Open amount', 'Due']
 const RATE: ImportField = { key: 'rate', name: 'Exchange rate', kind: 'number', also: ['Currency rate'] }
+/** Lists of all invoices have drafts among them, which nobody owes. */
+const STATUS: ImportField = { key: 'status', name: 'Status', also: ['Invoice status', 'Bill status'] }
 const NUMBERS = [
   'Invoice number',
   'Bill number',
@@ -134,7 +143,7 @@ const kindFor = (side: Side, name: string, label: string, parties: readonly stri
     { key: 'number', name: 'Number', label: `${label} number`, required: true, also: [label, ...NUMBERS] },
     {
       ...{ key: 'party', name: side === 'c' ? 'Customer' : 'Supplier', required: true },
-      also: [...parties, 'Contact name', 'Name', 'Party', 'Party name', 'Party’s name', 'Display name'],
+      also: [...parties, 'Contact name', 'Name', 'Party', 'Party name', 'Party’s name', 'Display name', TITLE],
     },
     { ...DATE, label: `${label} date` },
     DUE,
@@ -148,6 +157,7 @@ const kindFor = (side: Side, name: string, label: string, parties: readonly stri
     },
     CURRENCY,
     RATE,
+    STATUS,
   ],
 })
 

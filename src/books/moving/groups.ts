@@ -16,7 +16,10 @@ const LIKELY: readonly (readonly [RegExp, string])[] = [
   [/fixed|noncurrentasset/, 'fixed'],
   [/capital|equity/, 'capital'],
   [/reserve|surplus/, 'reserves'],
-  [/(loan|borrow).*(asset|advance)|(asset|advance).*(loan|borrow)|other(current)?asset|prepa/, 'advances'],
+  [
+    /(loan|borrow).*(asset|advance)|(asset|advance).*(loan|borrow)|other(current)?asset|expensesasset|prepa/,
+    'advances',
+  ],
   [/loan|borrow/, 'loans'],
   [/provision/, 'provisions'],
   [/stock|inventory/, 'stock'],

@@ -6,6 +6,7 @@ import { openStore, storeWith } from '../../core/store'
 import { nextNumber } from '../../core/trade/numbering'
 import { custBalance, type Party, suppBalance } from '../../core/trade/parties'
 import type { Payment } from '../../core/trade/payments'
+import { binDocument, restoreDocument } from '../../documents/changes/binning'
 import { undoImport } from '../../imports/undoing'
 import { eraseSubject } from '../../privacy/erasing'
 import { balances } from '../balances'
@@ -212,15 +213,15 @@ const FIRMS: Record<string, [files: File[], sheet: Record<string, number>]> = {
             [
               ['Open Invoices'],
               ['As of March 31, 2026'],
-              ['', 'Date', 'Transaction type', 'Num', 'Customer', 'Due date', 'Amount', 'Open balance'],
+              ['', 'Date', 'Transaction type', 'Num', 'Due date', 'Amount', 'Open balance'],
               ['Amal LLC'],
-              ['', '03/25/2026', 'Invoice', '2024118', 'Amal LLC', '04/24/2026', 2500, 2000],
-              ['', '03/05/2026', 'Invoice', '2024119', 'Amal LLC', '04/04/2026', 100, 100],
-              ['Total for Amal LLC', '', '', '', '', '', 2600, 2100],
+              ['', '03/25/2026', 'Invoice', '2024118', '04/24/2026', 2500, 2000],
+              ['', '03/05/2026', 'Invoice', '2024119', '04/04/2026', 100, 100],
+              ['Total for Amal LLC', '', '', '', '', 2600, 2100],
               ['Badr Co'],
-              ['', '03/09/2026', 'Credit Memo', 'C-7', 'Badr Co', '', -60, -60],
-              ['Total for Badr Co', '', '', '', '', '', -60, -60],
-              ['TOTAL', '', '', '', '', '', 2540, 2040],
+              ['', '03/09/2026', 'Credit Memo', 'C-7', '', -60, -60],
+              ['Total for Badr Co', '', '', '', '', -60, -60],
+              ['TOTAL', '', '', '', '', 2540, 2040],
             ],
           ],
         ],
@@ -315,6 +316,8 @@ test('a customer is known again by his name, in any script, and items that share
   // Two branches with one name are two, though only one of them is known yet.
   await bring(company, csv('customers', 'Code,Name', 'N-1,Total Tools LLC', 'N-2,Total Tools LLC'), { dup: 'update' })
   expect(company.customers.slice(2).map(({ code }) => code)).toEqual(['N-1', 'N-2'])
+  const invoice = csv('openinv', 'Number,Customer,Date,Balance', '1,Total Tools LLC,2026-02-01,5')
+  expect((await said(company, invoice))[0]).toContain('Several customers are called so – it goes to N-1')
   await bring(company, csv('items', 'Code,Name', 'A,Bolt', 'B,Bolt', 'C,Bolt'))
   expect(company.items.map(({ code }) => code)).toEqual(['A', 'B', 'C'])
 })
@@ -347,10 +350,27 @@ test('cells say what their column, their neighbours and their sheet mean', async
       'B,Net 15,(20.00),',
       'C,,70 Dr,',
       'D,,9,USD',
+      'الإجمالي,,410,',
     ),
   )
   expect(company.suppliers).toMatchObject([{ terms: 30, openBal: 500 }, { terms: 15, openBal: -20 }, { openBal: -70 }])
   expect(company.suppliers).toHaveLength(3)
+})
+
+test('a summary of the stock says what it cost', async () => {
+  const company = opened()
+  const summary = [
+    ['Particulars', 'Closing Balance', '', ''],
+    ['', 'Quantity', 'Rate', 'Value'],
+    ['Cement', '1,250 Bag', '350.00', '4,37,500.00'],
+    ['Sand', -2, '10.00', '-20.00'],
+    ['Grand Total', '', '', '4,37,480.00'],
+  ]
+  await bring(company, ['items', 'StkSum.xlsx', [['Stock Summary', summary]]])
+  expect(company.items).toMatchObject([
+    { name: 'Cement', cost: 350, price: 0, openQty: 1250 },
+    { name: 'Sand', openQty: -2, track: true },
+  ])
 })
 
 test('open documents keep their numbers, currencies and sides, and the next invoice goes on as before', async () => {
@@ -427,11 +447,28 @@ test('what was open is counted once, whichever file comes first, and when it is 
   await bring(company, people)
   const { batch } = await bring(company, invoices)
   const [paid, open] = company.docs
+  binDocument(company, open?.id ?? '')
+  expect(() => undoImport(company, batch?.id ?? '', '')).toThrow('in the recycle bin')
+  restoreDocument(company, open?.id ?? '')
   put(company, 'payments', { id: 'p', docId: paid?.id, date: '2026-03-01', amount: 100 } as Payment)
   // Amal's invoice was paid in part: it stays, and so does what is left of his balance.
   expect(undoImport(company, batch?.id ?? '', '')).toEqual(['1 (1 use)'])
   expect(byId(company.docs, open?.id)).toBeUndefined()
   expect(company.customers.map(({ id }) => custBalance(company, id))).toEqual([900, 500])
+})
+
+test('imports that went on from each other are undone one after the other', async () => {
+  const company = opened()
+  await bring(company, csv('customers', 'Name,Balance', 'Amal,1000'))
+  const ids: string[] = []
+  for (const row of ['1,Amal,2026-02-01,600', '2,Amal,2026-03-01,400'])
+    ids.push((await bring(company, csv('openinv', 'Number,Customer,Date,Balance', row))).batch?.id ?? '')
+  const [first = '', second = ''] = ids
+  expect(() => undoImport(company, first, '')).toThrow('Undo the import of “openinv.csv” first')
+  for (const id of [second, first]) {
+    undoImport(company, id, '')
+    expect(company.customers.map(({ id }) => custBalance(company, id))).toEqual([1000])
+  }
 })
 
 test('an undo keeps what others use and what somebody changed since, and stops at closed periods', async () => {
@@ -451,6 +488,21 @@ test('an undo keeps what others use and what somebody changed since, and stops a
   expect(() => undoImport(company, invoices.batch?.id ?? '', '')).toThrow('Cannot undo: 1 imported document(s)')
 })
 
+test('ledgers may have a column for each side, and lists of invoices have some that nobody owes', async () => {
+  const company = opened()
+  const list = [
+    ['Ledger', 'Parent', 'Credit limit', 'Opening Balance', ''],
+    ['', '', '', 'Debit', 'Credit'],
+    ['Ravi & Sons', 'Sundry Debtors', 5000, '1,20,000.00', ''],
+    ['Mehta Steel', 'Sundry Creditors', '', '', '2,50,000.00'],
+  ]
+  await bring(company, ['ledgers', 'Ledgers.xlsx', [['Ledgers', list]]])
+  const invoices = ['INV-1,Ravi & Sons,2026-02-01,100,Draft', 'INV-2,Ravi & Sons,2026-02-01,-50,Sent']
+  await bring(company, csv('openinv', 'Number,Customer,Date,Balance,Invoice status', ...invoices))
+  expect(company.customers.map(({ id }) => custBalance(company, id))).toEqual([120_000])
+  expect(company.suppliers.map(({ id }) => suppBalance(company, id))).toEqual([250_000])
+})
+
 test('what was erased of somebody isn’t kept for an undo', async () => {
   const company = opened({ customers: [{ id: 'a', name: 'Amal', phone: '050 1234567' }] })
   await bring(company, csv('customers', 'Name,Phone', 'Amal,050 7654321'), { dup: 'update' })
@@ -458,22 +510,78 @@ test('what was erased of somebody isn’t kept for an undo', async () => {
   expect(JSON.stringify(company.importLog)).not.toMatch(/050/)
 })
 
-test('heads may stand in several rows', async () => {
+test.each<[string, Cell[][]]>([
+  [
+    'heads in several rows',
+    [
+      ['Particulars', 'Falcon Trading LLC', ''],
+      ['', 'Closing Balance', ''],
+      ['', 'Debit', 'Credit'],
+      ['Van', 900, ''],
+      ['Rounding off', '', 4],
+    ],
+  ],
+  [
+    'how it began, and what moved it',
+    [
+      ['', 'Initial balance', '', 'March 2026', '', 'End balance', ''],
+      ['Account', 'Debit', 'Credit', 'Debit', 'Credit', 'Debit', 'Credit'],
+      ['Van', 700, '', 300, 100, 900, ''],
+      ['Rounding off', '', '', '', 4, '', 4],
+    ],
+  ],
+  [
+    'the same balance twice',
+    [
+      ['Account', 'Debit', 'Credit', 'Balance'],
+      ['Van', 900, '', 900],
+      ['Rounding off', '', 4, '4 Cr'],
+    ],
+  ],
+  [
+    'what moved it, and what became of it',
+    [
+      ['Account', 'Debit', 'Credit', 'Closing balance'],
+      ['Van', 300, 100, 900],
+      ['Rounding off', '', 1, '4 Cr'],
+    ],
+  ],
+  [
+    'a ledger in two rows',
+    [
+      ['Account', 'Debit', 'Credit'],
+      ['Van', 1000, ''],
+      ['Rounding off', '', 4],
+      ['Van', '', 100],
+    ],
+  ],
+])('a trial balance brings each balance once: %s', async (_, rows) => {
   const company = opened({ ledgers: [{ id: 'L:van', name: 'Van', group: 'fixed', opening: 0, note: '' }] })
-  const balance = [
-    ['Falcon Trading LLC'],
-    ['Particulars', 'Falcon Trading LLC', ''],
-    ['', 'Closing Balance', ''],
-    ['', 'Debit', 'Credit'],
-    ['Van', 900, ''],
-    ['Rounding off', '', 4],
-    ['Grand Total', 900, 4],
-  ]
-  expect(await said(company, ['openbal', 'TrialBal.xlsx', [['Trial Balance', balance]]])).toEqual(['5: ', '6: '])
+  await bring(company, [
+    'openbal',
+    'TrialBal.xlsx',
+    [['Trial Balance', [['Falcon Trading LLC'], ...rows, ['Grand Total', 900, 4]]]],
+  ])
   expect(company.ledgers.map(({ name, opening }) => [name, opening])).toEqual([
     ['Van', 900],
     ['Rounding off (opening)', -4],
   ])
+})
+
+test('the stock is worth the same, whichever of its lists comes first', async () => {
+  const list = csv('ledgers', 'Account,Type,Balance', 'Stock-in-hand,Stock,20', 'Van,Fixed assets,5')
+  const stock = csv('items', 'Name,Cost,Quantity', 'Bolt,2,4', 'Nut,4,3')
+  for (const files of [
+    [list, stock],
+    [stock, list],
+  ]) {
+    const company = opened()
+    const batches = []
+    for (const file of files) batches.unshift((await bring(company, file)).batch?.id ?? '')
+    expect(sheetOf(company)).toMatchObject({ stock: 20, fixed: 5 })
+    for (const id of batches) expect(undoImport(company, id, '')).toEqual([])
+    expect([company.items, company.ledgers]).toEqual([[], []])
+  }
 })
 
 test('what all parties owe together becomes nobody’s balance', async () => {

@@ -2,13 +2,13 @@ import { migNorm } from '../../imports/cells'
 import type { ImportKind } from '../../imports/kind'
 import { listKind } from '../../imports/lists'
 import { openbill, openinv } from './documents'
-import { ledgers, openbal } from './ledgers'
+import { items, ledgers, openbal } from './ledgers'
 
 /** What can be brought along from another program, in the order in which it goes well. */
 export const MIG_T = {
   customers: listKind('customers', 'Customers'),
   suppliers: listKind('suppliers', 'Suppliers'),
-  items: listKind('items', 'Items & opening stock'),
+  items,
   ledgers,
   openbal,
   openinv,
