@@ -1,4 +1,4 @@
-import { Refusal } from '../../core/access/access'
+import { currentUser, Refusal } from '../../core/access/access'
 import { activeAdmins } from '../../core/access/users'
 import { isSample } from '../../core/companies'
 import { TABLES } from '../../core/kinds/collections'
@@ -17,7 +17,7 @@ import { type Html, html } from '../../core/values/html'
 import { replaceStore } from '../../shell/boot.view'
 import { keepSafetyCopy } from '../../shell/data/backup.view'
 import { brand } from '../../shell/window.view'
-import { connect, setCloud } from '../link/link'
+import { connect, keepSession, setCloud } from '../link/link'
 import { askCode } from './codes.view'
 import { installHint } from './install.view'
 import { demandFounding, download, enterAs, type Founding, found, type Start, usedCompanies } from './joining'
@@ -104,6 +104,7 @@ const wCreate = action('wCreate', {}, async () => {
   demandFounding(founding)
   if (founding.start === 'empty' && usedCompanies().length) await keepSafetyCopy('', 'made')
   await found(show, founding)
+  keepSession(currentUser()?.id)
   toast(`Welcome ${founding.name.trim()} – you are the Admin`, 'ok')
 })
 
