@@ -157,8 +157,9 @@ const wJoin = action('wJoin', {}, async () => {
       isJoining = true
     })
     await keepSafetyCopy('', 'joined')
-    await replaceStore(store)
+    const isOpen = replaceStore(store)
     setCloud({ ...CLOUD(), on: true })
+    await isOpen
     toast(`Welcome ${await enterAs(CO, uid, password)}`, 'ok')
   } catch (error) {
     if (!(error as { net?: true }).net) throw error
@@ -221,5 +222,7 @@ export function install() {
   // As soon as there are users, everybody signs in.
   storeLoaded.unshift(() => {
     if (!ST.meta.login && activeAdmins().length) chooseMeta({ login: true })
+    // The program ended while somebody joined: what is here belongs to no server.
+    if (!ST.meta.users.length && CLOUD()?.on) setCloud({ ...CLOUD(), on: false })
   })
 }
