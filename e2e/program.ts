@@ -6,7 +6,9 @@ import { findBrowser } from '../src/host/window/browser'
 
 const root = fileURLToPath(new URL('..', import.meta.url))
 const server = await preview({ root, preview: { port: 0 }, logLevel: 'silent' })
-const browser = await chromium.launch({ executablePath: findBrowser(), args: ['--no-sandbox'] })
+// To the program, its user seems to be a person.
+const args = ['--no-sandbox', '--disable-blink-features=AutomationControlled']
+const browser = await chromium.launch({ executablePath: findBrowser(), args })
 
 afterAll(async () => {
   await browser.close()

@@ -30,8 +30,9 @@ declare module '../../core/ui/state' {
   }
 }
 
-/** Tests start without users, and go on at once. */
-const QLTEST = /qltest/.test(`${globalThis.location?.search}${globalThis.location?.hash}`)
+/** Tests, and whatever else drives the window, start without users and go on at once. */
+const QLTEST =
+  /qltest/.test(`${globalThis.location?.search}${globalThis.location?.hash}`) || globalThis.navigator?.webdriver
 
 // A new company ----------------------------------------------------------------------------------------------------------
 
