@@ -112,6 +112,12 @@ import * as priceLists from './inventory/items/pricelists.view'
 import * as stock from './inventory/stock.view'
 import * as leads from './leads/leads.view'
 import * as sync from './online/sync/sync.view'
+import * as cloud from './online/users/cloud.view'
+import * as installing from './online/users/install.view'
+import * as onlineUsers from './online/users/signin.view'
+import * as signup from './online/users/signup.view'
+import * as twoFactor from './online/users/twofactor.view'
+import * as welcome from './online/users/welcome.view'
 import * as progressBilling from './operations/contracts/progress'
 import * as contractReports from './operations/contracts/reports'
 import * as subcontractBooks from './operations/contracts/subcontracts'
@@ -433,7 +439,7 @@ const modules: { install(): void }[] = [
   ...[headcountReports, dayReports, salaryReports, payingReports],
   ...[screenLooks, letters, sorting, privacy, aiConnection],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
-  sync,
+  ...[sync, cloud, onlineUsers, signup, twoFactor, installing, welcome],
 ]
 
 /** A module that fails leaves the others working. */

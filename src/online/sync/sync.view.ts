@@ -1,6 +1,5 @@
 import { can, mayAll, signedOut } from '../../core/access/access'
 import { firstCompany, goOnAs, userSignedIn, userSignedOut } from '../../core/access/signin'
-import { isSample } from '../../core/companies'
 import { JOBS, makeLate, making, mayMake } from '../../core/jobs'
 import { byId } from '../../core/records/records'
 import { savedSteps } from '../../core/saving/cycle'
@@ -16,7 +15,9 @@ import { html } from '../../core/values/html'
 import { renewDrafts, renewRows } from '../../payroll/pay/runs'
 import { takeNewer } from '../../shell/boot.view'
 import { SET_CARDS } from '../../shell/settings.view'
-import { CS, connect, keepSession, keptSession, linkIn, setCloud, setTok } from '../link/link'
+import { CS, cloudRPC, connect, keepSession, keptSession, linkIn, setCloud, setTok } from '../link/link'
+import { cloudModal } from '../users/cloud.view'
+import { drawInstall } from '../users/install.view'
 import { conflictLabel, conflictTexts, keepTheirs, openConflicts, useMine } from './conflicts'
 import { type Duplicate, dupNumbers, renumber } from './duplicates'
 import { cloudSync, tellSynced } from './run'
@@ -32,7 +33,7 @@ const EVERY = 20
 
 let timer: ReturnType<typeof setTimeout> | undefined
 
-function syncSoon(wait = WAIT) {
+export function syncSoon(wait = WAIT) {
   clearTimeout(timer)
   if (isOn()) timer = setTimeout(sync, wait)
 }
@@ -119,9 +120,18 @@ const drawDuplicate = ({ cid, a, b }: Duplicate) => html`
     <button class="btn low" ${onClick(renumberDoc, cid, b.id)}>Give the second one a new number</button>
   </li>`
 
-/** What somebody has to decide after computers were offline. */
+const drawOff = () => html`
+  <section class="topic" id="syncCard">
+    <div>
+      <h2>Web portal & cloud</h2>
+      <p>Data is on this device only.</p>
+    </div>
+    <div class="row">${mayAll() && html`<button class="btn" ${onClick(cloudModal)}>Set up web portal</button>`} ${drawInstall()}</div>
+  </section>`
+
+/** Whether the computers work together, and what somebody has to decide after they were offline. */
 function drawState() {
-  if (!isOn()) return false
+  if (!isOn()) return drawOff()
   const open = openConflicts().length
   const twice = dupNumbers()
   return html`
@@ -139,7 +149,16 @@ function drawState() {
           html`<p><b>Same document number used twice</b> (made on two devices while offline):</p><ul>${twice.map(drawDuplicate)}</ul>`
         }
       </div>
+      <div class="row"><button class="btn" ${onClick(cloudModal)}>Settings</button> ${drawInstall()}</div>
     </section>`
+}
+
+/** Gives the token back. Where the server can't be reached, it ends there by itself. */
+export function signOutOnline() {
+  const { token } = CS
+  const link = CLOUD()
+  if (link && token) cloudRPC(link, 'ql_signout', { p_token: token }).catch(() => {})
+  setTok(null)
 }
 
 // Connections and sign-ins that the page's address and window bring -----------------------------------------------------
@@ -158,11 +177,12 @@ async function useBrought() {
   const link = brought
   if (!link) return
   const before = CLOUD()
-  const isFree = !before && !ST.meta.users.length && Object.values(ST.cos).every(isSample)
+  // Whoever joins finds it filled in, and nothing is sent before he does.
+  const isFree = !before?.on && !ST.meta.users.length
   if (!isFree && !mayAll()) return
   brought = undefined
+  if (isFree) return setCloud({ ...link, on: false })
   if (before?.url === link.url && before?.cid === link.cid) return
-  if (isFree) return setCloud(link)
   const question = `Connect this computer to the company server ${link.url}?`
   const about = before && `It takes the place of ${before.url}.`
   if (await askConfirm(question, 'Connect', about || 'All data on this computer goes there.')) await connect(link)
@@ -188,7 +208,7 @@ export function install() {
   userSignedOut.push(() => {
     keepSession()
     // Nobody goes on in the name of whoever was there before.
-    setTok(null)
+    signOutOnline()
     CS.pw = null
   })
   savedSteps.push(({ quiet }) => (quiet ? tellSynced() : syncSoon()))

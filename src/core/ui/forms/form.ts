@@ -1,3 +1,4 @@
+import type { Access } from '../../access/access'
 import { type Html, html } from '../../values/html'
 import { action, onClick, onEnter } from '../actions'
 import { enter } from '../focus'
@@ -102,12 +103,12 @@ const drawFields = <Row extends object>(
 
 export type Form<Row extends object> = ReturnType<typeof form<Row>>
 
-/** Draws the fields of a record and holds what is typed until it is saved. */
-export function form<Row extends object>(key: string, fields: readonly Field<Row>[]) {
+/** Draws the fields of a record and holds what is typed until it is saved. `access` tells who may type there. */
+export function form<Row extends object>(key: string, fields: readonly Field<Row>[], access: Access = {}) {
   let before: Row
   let draft: Row
   const idOf = (name: string) => `${key}-${name}`
-  const set = action(`${key}Set`, {}, (name: string, given: string | boolean) =>
+  const set = action(`${key}Set`, access, (name: string, given: string | boolean) =>
     fill(eachOf(fields), draft, name, given),
   )
   const made = new Map<Field<Row>, ReturnType<TableOf<Row>>>()
