@@ -111,6 +111,9 @@ import * as items from './inventory/items/items.view'
 import * as priceLists from './inventory/items/pricelists.view'
 import * as stock from './inventory/stock.view'
 import * as leads from './leads/leads.view'
+import * as apiDocs from './online/keys/apidocs'
+import * as apiKeys from './online/keys/keys.view'
+import * as partyPages from './online/portal/portal.view'
 import * as sync from './online/sync/sync.view'
 import * as cloud from './online/users/cloud.view'
 import * as installing from './online/users/install.view'
@@ -440,6 +443,7 @@ const modules: { install(): void }[] = [
   ...[screenLooks, letters, sorting, privacy, aiConnection],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
   ...[sync, cloud, onlineUsers, signup, twoFactor, installing, welcome],
+  ...[apiDocs, apiKeys, partyPages],
 ]
 
 /** A module that fails leaves the others working. */
