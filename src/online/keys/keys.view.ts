@@ -1,9 +1,13 @@
 import { isAdmin } from '../../core/access/access'
 import { audit } from '../../core/audit'
+import { kindOf } from '../../core/kinds/collections'
 import { CLOUD } from '../../core/serverlink'
 import { action, CHECKED, onChange, onClick } from '../../core/ui/actions'
 import { askConfirm, cancelButton, openModal, toast } from '../../core/ui/dialogs'
+import { enter } from '../../core/ui/focus'
 import { form } from '../../core/ui/forms/form'
+import { copyText } from '../../core/ui/output/copytext'
+import { render } from '../../core/ui/page'
 import { CO, fdate, ftime, SET } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
 import { SET_CARDS } from '../../shell/settings.view'
@@ -50,26 +54,41 @@ function drawScopes({ scopes }: NewKey): Html {
       <thead><tr><th>Records</th><th>Read</th><th>Write</th></tr></thead>
       <tbody>${API_TABLES.map(
         table =>
-          html`<tr id="api-${table}"><td>${table}</td><td>${box('read', table)}</td><td>${API_WRITE.includes(table) && box('write', table)}</td></tr>`,
+          html`<tr id="api-${table}"><td>${kindOf(table).many} <span class="muted small">${table}</span></td><td>${box('read', table)}</td><td>${API_WRITE.includes(table) && box('write', table)}</td></tr>`,
       )}</tbody>
     </table></div>`
 }
 
 /** What the server told, and a secret that was just made: it is there once, until anything else is done. */
-let told: { keys: readonly ApiKey[]; hooks: readonly Webhook[]; secret?: () => Html } = { keys: [], hooks: [] }
+let told: { keys: readonly ApiKey[]; hooks: readonly Webhook[]; secret?: Secret } = { keys: [], hooks: [] }
 
-async function load(secret?: () => Html) {
+interface Secret {
+  label: string
+  text: string
+  more?: Html
+}
+
+async function load(secret?: Secret) {
   told.secret = undefined
   const [keys, hooks] = [await call()<ApiKey[]>('ql_api_key_list', {}), await call()<Webhook[]>('ql_hook_list', {})]
   told = { keys, hooks, secret }
   keyForm.start({ name: '', scopes: [] })
   hookForm.start({ url: '', events: [] })
+  if (!secret) return
+  render()
+  enter(document.getElementById('apiSecret'))
 }
 
-const drawSecret = (label: string, secret: string, more?: Html) => html`
+const apiCopy = action('apiCopy', ADMIN, async () => {
+  await copyText(told.secret?.text ?? '')
+  toast('Copied', 'ok')
+})
+
+const drawSecret = ({ label, text, more }: Secret) => html`
   <div class="note good stack">
-    <div class="form"><label class="full">${label}<input id="apiSecret" readonly value="${secret}"></label></div>
+    <div class="form"><label class="full">${label}<input id="apiSecret" readonly value="${text}"></label></div>
     ${more}
+    <div><button class="btn" ${onClick(apiCopy)}>Copy</button></div>
   </div>`
 
 const drawKeys = () => html`
@@ -103,7 +122,7 @@ const drawHooks = () => html`
 const drawWindow = () => html`
   <div class="stack">
     <p>Connect a web shop, an app or a spreadsheet. Programs call <code>${CLOUD()?.url}/rest/v1/rpc/ql_api_v1_…</code> with the headers <code>apikey</code> and <code>Authorization: Bearer</code> set to the server's anon key, and the API key as <code>p_key</code>. All of it stands in the API guide, <code>docs/API.md</code>.</p>
-    ${told.secret?.()}
+    ${told.secret && drawSecret(told.secret)}
     <h3>API keys</h3>
     ${told.keys.length ? drawKeys() : html`<p class="muted">No keys yet.</p>`}
     <details id="api-new-key">
@@ -133,16 +152,16 @@ export const apiModal = action('apiModal', ADMIN, async () => {
 
 const apiNewKey = action('apiNewKey', { admin: 'Admin with the web portal switched on only' }, async () => {
   const { name, scopes } = keyForm.read()
-  const key = await newKey(call(), CO(), name, scopes)
-  await load(() => drawSecret('New key – copy it now, it is shown only once:', key))
+  const text = await newKey(call(), CO(), name, scopes)
+  await load({ label: 'New key – copy it now, it is shown only once:', text })
 })
 
 const SIGNED = html`<p>Each delivery has the header <code>X-Quarlo-Signature</code> = HMAC-SHA256 of the body with this secret.</p>`
 
 const apiHookAdd = action('apiHookAdd', ADMIN, async () => {
   const { url, events } = hookForm.read()
-  const secret = await newHook(call(), CO(), url, events)
-  await load(() => drawSecret('Webhook secret – copy it now:', secret, SIGNED))
+  const text = await newHook(call(), CO(), url, events)
+  await load({ label: 'Webhook secret – copy it now:', text, more: SIGNED })
 })
 
 const apiRevoke = action('apiRevoke', ADMIN, async (prefix: string) => {
