@@ -1,3 +1,4 @@
+import { despiteLocks } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { making } from '../../core/jobs'
@@ -25,25 +26,26 @@ declare module '../../core/trade/documents' {
 const NOBODY = '(API)'
 const LINE = { desc: '', qty: 1, price: 0, tax: 0, unit: '' }
 
-const fromApi = recordsThat('docs', ({ src }) => src === 'api')
+/** Its customer may arrive after it. */
+const isNamed = ({ partyName }: Doc) => Boolean(partyName) && partyName !== NOBODY
+const hasLines = ({ lines }: Doc) => lines.every(({ unit, desc }) => unit !== undefined && desc !== undefined)
 
-function completed(company: Company, doc: Doc): Doc {
-  const { partyId, partyName, date, due, status = '', lines } = doc
-  const isWhole = lines.every(({ unit, desc }) => unit !== undefined && desc !== undefined)
-  // Its customer may arrive after it.
-  const isNamed = partyName && partyName !== NOBODY
-  return {
-    ...doc,
-    partyName: isNamed ? partyName : (byId(company[partiesOf(doc.type)], partyId)?.name ?? NOBODY),
-    due: due || date,
-    status,
-    lines: isWhole ? lines : lines.map(line => ({ ...LINE, ...line })),
-  }
-}
+const incomplete = recordsThat(
+  'docs',
+  doc => doc.src === 'api' && !(isNamed(doc) && doc.due && doc.status !== undefined && doc.number && hasLines(doc)),
+)
+
+const completed = (company: Company, doc: Doc): Doc => ({
+  ...doc,
+  partyName: isNamed(doc) ? doc.partyName : (byId(company[partiesOf(doc.type)], doc.partyId)?.name ?? NOBODY),
+  due: doc.due || doc.date,
+  status: doc.status ?? '',
+  lines: hasLines(doc) ? doc.lines : doc.lines.map(line => ({ ...LINE, ...line })),
+})
 
 /** Adds what documents of other programs lack. Each computer does so by itself: it is no change that others need. */
 export function completeApiDocs(company: Company) {
-  const changed = fromApi(company).flatMap(doc => {
+  const changed = incomplete(company).flatMap(doc => {
     const now = completed(company, doc)
     return isSame(doc, now) ? [] : now
   })
@@ -54,11 +56,12 @@ export function completeApiDocs(company: Company) {
 const numberThem = (['sales', 'purch'] as const).map(module =>
   making(module, () => {
     for (const company of Object.values(ST.cos))
-      for (const doc of fromApi(company)) {
+      for (const doc of incomplete(company)) {
         if (doc.number || isSale(doc) !== (module === 'sales')) continue
         const number = nextNumber(company, doc.type, doc.date)
         whole(company, () => {
-          put(company, 'docs', { ...doc, number })
+          // It may be closed by now, and says the same as before.
+          despiteLocks(() => put(company, 'docs', { ...doc, number }))
           bumpNumber(company, doc.type, doc.date, number)
           audit(company, 'Number for a document of another program', number)
         })
