@@ -1,3 +1,5 @@
+import { liveChecks } from '../../books/closing/checks'
+import { closeFixes } from '../../books/closing/closing.view'
 import { can, mayAll, signedOut } from '../../core/access/access'
 import { firstCompany, goOnAs, userSignedIn, userSignedOut } from '../../core/access/signin'
 import { JOBS, makeLate, making, mayMake } from '../../core/jobs'
@@ -126,7 +128,7 @@ const drawOff = () => html`
       <h2>Web portal & cloud</h2>
       <p>Data is on this device only.</p>
     </div>
-    <div class="row">${mayAll() && html`<button class="btn" ${onClick(cloudModal)}>Set up web portal</button>`} ${drawInstall()}</div>
+    <div class="row"><button class="btn" ${onClick(cloudModal)}>Set up web portal</button> ${drawInstall()}</div>
   </section>`
 
 /** Whether the computers work together, and what somebody has to decide after they were offline. */
@@ -161,6 +163,12 @@ export function signOutOnline() {
   setTok(null)
 }
 
+function checkConflicts() {
+  const count = openConflicts().length
+  const found = count ? ({ lvl: 'warn', n: `${count} to check` } as const) : ({ lvl: 'ok' } as const)
+  return isOn() && { key: 'sync', t: 'No sync conflicts', ...found }
+}
+
 // Connections and sign-ins that the page's address and window bring -----------------------------------------------------
 
 let brought: ServerLink | undefined
@@ -185,7 +193,10 @@ async function useBrought() {
   if (before?.url === link.url && before?.cid === link.cid) return
   const question = `Connect this computer to the company server ${link.url}?`
   const about = before && `It takes the place of ${before.url}.`
-  if (await askConfirm(question, 'Connect', about || 'All data on this computer goes there.')) await connect(link)
+  if (!(await askConfirm(question, 'Connect', about || 'All data on this computer goes there.'))) return
+  // Another server has no use for it.
+  signOutOnline()
+  await connect(link)
 }
 
 export function install() {
@@ -215,4 +226,6 @@ export function install() {
   JOBS.push({ key: 'companyServer', every: EVERY, run: () => void (document.hidden || !isOn() || sync()) })
   for (const event of ['focus', 'online']) addEventListener(event, () => syncSoon(0))
   SET_CARDS.push({ tab: 'data', draw: drawState })
+  liveChecks.push(checkConflicts)
+  closeFixes.sync = { view: 'set', open: conflicts }
 }

@@ -101,13 +101,16 @@ export const cloudModal = action('cloudModal', ADMIN, () => {
       ${isOn() && html`<button class="btn quiet" ${onClick(cloudOff)}>Switch off on this device</button>`}
       ${isOn() && CS.token && html`<button class="btn quiet" ${onClick(secretModal)}>Change company secret</button>`}
       ${cancelButton()}
-      <button class="btn pri" ${onClick(cloudOn)}>${isOn() ? 'Recover Admin login' : 'Upload my data & switch on'}</button>`,
+      <button class="btn${!isOn() && ' pri'}" ${onClick(cloudOn)}>${isOn() ? 'Recover Admin login' : 'Upload my data & switch on'}</button>`,
   })
 })
 
 const cloudOn = action('cloudOn', ADMIN, async () => {
-  const { isDone, why, wasOn } = await switchOn(CO(), linkForm.read())
-  linkForm.start({ ...linkForm.draft(), cid: CLOUD()?.cid ?? '', secret: '', password: '' })
+  const switching = switchOn(CO(), linkForm.read())
+  await finish(switching)
+  const { isDone, why, wasOn } = await switching
+  // What comes next stands there, such as the link for the others.
+  cloudModal()
   if (isDone) return toast(wasOn ? 'Admin login recovered' : 'Uploaded – web portal is ready', 'ok')
   const text = `Switched on, but the upload did not finish: ${why}.`
   toast(`${text} It will retry automatically – check the status at the bottom left.`, 'bad')

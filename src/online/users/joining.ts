@@ -14,10 +14,11 @@ import { type AskCode, CS, cloudSignin, setTok } from '../link/link'
 import { cloudSync } from '../sync/run'
 import { cloudUsers } from './users'
 
-/** Whether somebody has entered something there that isn't a sample. */
-const holdsOwn = (company: Company) => !isSample(company) && clearedRecords(company) !== ''
+/** Whether somebody has worked there: a sample has records, too, but nobody's. */
+const isUsed = (company: Company) => clearedRecords(company) !== '' && (!isSample(company) || company.audit.length > 0)
 
-export const ownData = () => Object.values(ST.cos).some(holdsOwn)
+/** What is on this computer and would be lost. */
+export const usedCompanies = () => Object.values(ST.cos).filter(isUsed)
 
 /** With what a new firm begins: what is on this computer, nothing, or a company to try things on. */
 export type Start = 'keep' | 'empty' | 'sample'

@@ -18,6 +18,7 @@ import { myPwModal, signInCard } from '../../shell/users/signin.view'
 import { CS, cloudSignin, type ServerError, setTok } from '../link/link'
 import { syncSoon } from '../sync/sync.view'
 import { askCode } from './codes.view'
+import { installHint } from './install.view'
 import { enterAs } from './joining'
 import { cloudUserSave, cloudUsers, renewRights } from './users'
 
@@ -29,6 +30,7 @@ declare module '../../core/store' {
 }
 
 const UNKNOWN = 'Signed in, but your user was not found – try again'
+const NO_PASSWORD = 'The company server has no password for you yet. Ask an Admin to set one.'
 
 /** Asks the company server, which alone knows whether a password is still good. */
 async function verifyOnline(user: User, password: string, verifyHere: typeof verifyPassword) {
@@ -44,7 +46,7 @@ async function verifyOnline(user: User, password: string, verifyHere: typeof ver
     if ((await verifyHere(known, password)) === 'refused') putUser({ ...known, pw: await pwHash(password) })
     return 'ok'
   } catch (error) {
-    if (!(error as ServerError).net) throw error
+    if (!(error as ServerError).net) throw user.needsPw ? new Refusal(NO_PASSWORD) : error
     if ((await verifyHere(user, password)) === 'refused') return 'refused'
     CS.pw = password
     toast('Server not reachable – logged in on this device, will sync when online', 'ok')
@@ -132,7 +134,8 @@ const drawIdle = () =>
     </label>`
 
 const drawPlace = () => html`
-  <p class="small"><span dir="auto">${CO().settings.name}</span>${CLOUD()?.on && html` · <b class="good">● online company data</b>`}</p>`
+  <p class="small"><span dir="auto">${CO().settings.name}</span>${CLOUD()?.on && html` · <b class="good">● online company data</b>`}</p>
+  ${installHint()}`
 
 export function install() {
   verifyPassword.wrap(

@@ -89,7 +89,7 @@ function drawWaiting(): Html | false {
   const users = pendingUsers()
   if (!isAdmin() || !users.length) return false
   return html`
-    <section class="topic" id="waitingUsers">
+    <section class="stack" id="waitingUsers">
       <h2>Accounts waiting for your approval (${users.length})</h2>
       <div class="tbl"><table>
         <thead><tr><th>Name</th><th>Asked</th><th>Note</th><th><span class="said">Actions</span></th></tr></thead>

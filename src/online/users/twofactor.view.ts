@@ -155,8 +155,9 @@ function drawStatus(): Html {
 const drawCard = () =>
   isOnline() &&
   html`
-    <section class="topic" id="mfaCard">
-      <div><h2>Two-factor sign-in</h2>${drawStatus()}</div>
+    <section class="stack" id="mfaCard">
+      <h2>Two-factor sign-in</h2>
+      ${drawStatus()}
       ${heard?.status?.users && drawUsers(heard.status.users)}
     </section>`
 

@@ -1,4 +1,4 @@
-import { mayAll } from '../../core/access/access'
+import { currentUser, mayAll } from '../../core/access/access'
 import type { User } from '../../core/access/users'
 import { byId } from '../../core/records/records'
 import { quietly } from '../../core/saving/cycle'
@@ -69,7 +69,8 @@ async function sendUsers(link: ServerLink, token: string) {
   for (const [id, gotPassword] of Object.entries(waiting())) {
     const { password = null, old } = typed.get(id) ?? {}
     // Anybody may give himself another password; everything else is an Admin's.
-    if (!old && !mayAll()) continue
+    const isOwn = old !== undefined && id === currentUser()?.id
+    if (!isOwn && !mayAll()) continue
     const user = byId(ST.meta.users, id)
     try {
       if (user)
@@ -77,7 +78,7 @@ async function sendUsers(link: ServerLink, token: string) {
           p_token: token,
           p_user: userPayload(user),
           p_pw: password,
-          ...(old && { p_old: old }),
+          ...(isOwn && { p_old: old }),
         })
       else await cloudRPC(link, 'ql_user_del', { p_token: token, p_uid: id })
       if (user && gotPassword && !password)

@@ -20,7 +20,7 @@ import { brand } from '../../shell/window.view'
 import { connect, setCloud } from '../link/link'
 import { askCode } from './codes.view'
 import { installHint } from './install.view'
-import { demandFounding, download, enterAs, type Founding, found, ownData, type Start } from './joining'
+import { demandFounding, download, enterAs, type Founding, found, type Start, usedCompanies } from './joining'
 import { requestAccount } from './signup.view'
 
 declare module '../../core/ui/state' {
@@ -61,7 +61,7 @@ const newForm = standingForm<Founding>(
     name: '',
     password: '',
     again: '',
-    start: ownData() ? 'keep' : 'empty',
+    start: usedCompanies().every(isSample) ? 'empty' : 'keep',
   }),
 )
 
@@ -74,7 +74,7 @@ function ownText(): string {
 
 function drawStarts({ start }: Founding): Html {
   const ways: [Start, Html | false][] = [
-    ['keep', ownData() && html`<b>Keep the data already on this device</b> ${ownText()}`],
+    ['keep', usedCompanies().length > 0 && html`<b>Keep the data already on this device</b> ${ownText()}`],
     ['empty', html`Empty company – I will enter my own data`],
     ['sample', isSample(CO()) && html`Start with sample data to learn`],
   ]
@@ -96,7 +96,7 @@ function show(id: string) {
 const wCreate = action('wCreate', {}, async () => {
   const founding = newForm.read()
   demandFounding(founding)
-  if (founding.start === 'empty' && ownData()) await keepSafetyCopy('', 'made')
+  if (founding.start === 'empty' && usedCompanies().length) await keepSafetyCopy('', 'made')
   await found(show, founding)
   toast(`Welcome ${founding.name.trim()} – you are the Admin`, 'ok')
 })
