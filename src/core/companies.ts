@@ -5,29 +5,62 @@ import { type Company, emptyCo } from './company'
 import { inText, kindOf, type Name, TABLES } from './kinds/collections'
 import { coinDec } from './money/money'
 import { packDefaults } from './money/region'
-import { choose, replaceLists, whole } from './records/records'
+import { changeGuards, choose, replaceLists, whole } from './records/records'
 import { chooseMeta, ST } from './store'
 import { gid } from './values/values'
 
 /** What the program starts with is called so, until somebody makes it his own. */
 export const isSample = ({ settings }: Company) => settings.name.trimEnd().endsWith('(Sample)')
 
+declare module './settings/settings' {
+  interface Settings {
+    /** Whether it was made as a demo. Only then it can be begun anew. */
+    demo?: boolean
+  }
+}
+
+/** Whether everything in it is invented. */
+export const isDemoCo = ({ settings }: Company) => settings.demo === true
+
+export const demoCoId = () => ST.meta.companies.find(({ id }) => ST.cos[id] && isDemoCo(ST.cos[id]))?.id
+
+/** Puts a new company into the store. Answers its id. */
+export function keepCompany(company: Company): string {
+  const id = `co${gid()}`
+  ST.cos[id] = company
+  chooseMeta({ companies: [...ST.meta.companies, { id, name: company.settings.name }] })
+  // Whoever may open only some also gets the one that he makes.
+  const user = currentUser()
+  if (user?.cos?.length) putUser({ ...user, cos: [...user.cos, id] })
+  return id
+}
+
+/** Puts a company in the place of another one. */
+export function replaceCompany(id: string, company: Company) {
+  const old = ST.cos[id] as Company
+  ST.cos[id] = company
+  try {
+    // Whoever follows changes, such as other computers, hears of all that is another now.
+    for (const guard of changeGuards) guard(company, old)
+  } catch (error) {
+    ST.cos[id] = old
+    throw error
+  }
+  const { name } = company.settings
+  chooseMeta({ companies: ST.meta.companies.map(entry => (entry.id === id ? { ...entry, name } : entry)) })
+}
+
 /** Makes a company, in the country of another one if none is named. Answers its id. */
 export function addCompany({ settings }: Company, given: string, country = settings.country): string {
   demand({ edit: 'set' })
   const name = given.trim()
   if (!name) throw new Refusal('Type the company name')
-  const id = `co${gid()}`
   const company = emptyCo(name)
   const { currency, currencySymbol, taxLabel, taxRate, taxRateManual, trnLabel, fyStart, packVer } = settings
   const tax = { taxLabel, taxRate, taxRateManual, trnLabel, fyStart, packVer }
   const same = { currency, currencySymbol, decimals: coinDec(currency), ...tax }
   choose(company, { country, ...(country === settings.country ? same : packDefaults(country)) })
-  ST.cos[id] = company
-  chooseMeta({ companies: [...ST.meta.companies, { id, name }] })
-  // Whoever may open only some also gets the one that he makes.
-  const user = currentUser()
-  if (user?.cos?.length) putUser({ ...user, cos: [...user.cos, id] })
+  const id = keepCompany(company)
   audit(company, 'Company created', name)
   return id
 }

@@ -1,5 +1,5 @@
 import { isAdmin } from '../core/access/access'
-import { isSample } from '../core/companies'
+import { isDemoCo, isSample } from '../core/companies'
 import { ST } from '../core/store'
 import { T } from '../core/trade/doctypes'
 import { action, onClick } from '../core/ui/actions'
@@ -51,7 +51,7 @@ const setupHide = action('setupHide', {}, () => {
 function drawSetup(): Html | false {
   const steps = setupSteps()
   const done = steps.filter(step => step.done).length
-  if (!isAdmin() || done === steps.length || UIP().setupHidden === ST.meta.current) return false
+  if (!isAdmin() || isDemoCo(CO()) || done === steps.length || UIP().setupHidden === ST.meta.current) return false
   const next = steps.find(step => !step.done)
   return html`
     <section class="card" id="setup">

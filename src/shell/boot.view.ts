@@ -7,7 +7,7 @@ import { runEach } from '../core/records/lists'
 import { freshState } from '../core/sample/sample'
 import { watchUnsent } from '../core/saving/account'
 import { connectCloud } from '../core/saving/account.view'
-import { browserCopy, browserLoad } from '../core/saving/browser'
+import { browserCopy, browserLoad, forgetAll } from '../core/saving/browser'
 import { isDateOdd, watchDate } from '../core/saving/clock'
 import { keepSaved, type Rest } from '../core/saving/cycle'
 import { dataFile } from '../core/saving/desktop'
@@ -15,7 +15,8 @@ import { readStore, storeLoaded, upgradeV3 } from '../core/saving/loading'
 import { saveMessages, setSync } from '../core/saving/state'
 import { claimData } from '../core/saving/tab'
 import { parseText } from '../core/saving/text'
-import { openStore, ST, type Store } from '../core/store'
+import { QL_WEBDEMO } from '../core/saving/webdemo'
+import { chooseMeta, openStore, ST, type Store } from '../core/store'
 import { action, onClick } from '../core/ui/actions'
 import { closeAllModals, openDialogs, toast } from '../core/ui/dialogs'
 import { renewForms } from '../core/ui/forms/standing'
@@ -63,13 +64,22 @@ function stop(head: string, text: string) {
 }
 
 /** Saves what is left before the page goes. */
-let rest: Rest = { now: () => true, soon: async () => {}, renew: async () => false }
+let rest: Rest = { now: () => true, soon: async () => {}, renew: async () => false, end: async () => {} }
 
 /** Settles when every change is kept, and fails when it can't be. */
 export const allSaved = () => rest.soon()
 
+/** Forgets all that this browser keeps, and begins as in a new one. */
+export async function beginAnew() {
+  // A page that closes writes what it still has.
+  await rest.end()
+  card = drawWait()
+  await forgetAll()
+  location.reload()
+}
+
 /** What is being typed is work, too. */
-const isTyping = () => openDialogs().some(({ touched }) => touched) || unfinished().length > 0
+const isTyping = () => !card && (openDialogs().some(({ touched }) => touched) || unfinished().length > 0)
 
 /** How long the last save may keep a closing window, in ms. */
 const LAST_SAVE = 15_000
@@ -190,6 +200,7 @@ const PATIENCE = 12_000
 async function openBrowserCopy() {
   const stored = await browserLoad()
   const upgraded = startWith(stored ?? freshState())
+  if (!stored && QL_WEBDEMO()) chooseMeta({ webDemo: true })
   rest = keepSaved(browserCopy, stored !== undefined && !upgraded)
   // Else the browser may throw everything away when the disk gets full.
   navigator.storage?.persist().catch(console.warn)

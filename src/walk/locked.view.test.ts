@@ -12,8 +12,8 @@ import { begin, ways } from './walk.view'
 
 const SECRET = 'Quince jelly'
 
-/** An Admin may take away passwords, and all that a company has. What is restored has its password again. */
-const FREE = ['docPwAdminRemove', 'clearCo', 'restoreDoc']
+/** An Admin may take away passwords, and all that a company has. What is restored has its password again. The demo is another company. */
+const FREE = ['docPwAdminRemove', 'clearCo', 'restoreDoc', 'demoCreate']
 
 test('whatever somebody does with a document that has a password, he is asked for it', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})

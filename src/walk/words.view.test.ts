@@ -8,8 +8,11 @@ import { begin } from './walk.view'
 
 const FOREIGN = /\b(VAT|UAE|TRN|FTA|MOHRE|GCC|Emirates ID|[Ee]mirate)\b/
 
-/** Names of what was made for the Emirates, examples of several countries, and the word in place of a missing one. */
-const KNOWN = /\(UAE\)$|^UAE WPS|\((VAT|TRN), |GDPR|^TRN$/
+/**
+ * Names of what was made for the Emirates, where the demo company is, too; examples of several countries, and the word in
+ * place of a missing one.
+ */
+const KNOWN = /\(UAE\)$|– UAE, AED, fictional|^UAE WPS|\((VAT|TRN), |GDPR|^TRN$/
 
 /** Every text on the page, also those that only show under the pointer. */
 function* texts(): Generator<string> {
@@ -28,6 +31,8 @@ test('a company in India reads the words of its own country on all screens and i
     render()
   }
   function read() {
+    // A button may have opened the demo.
+    if (SET().country !== 'IN') return
     for (const text of texts()) if (FOREIGN.test(text) && !KNOWN.test(text.trim())) found.add(text.trim())
   }
   const buttons = () => [...document.querySelectorAll('#main button[data-onclick]:not([hidden])')]

@@ -7,7 +7,7 @@ import { r2 } from '../values/values'
 import { type Numbers, OFFICE } from './books'
 
 /** The day counts from today; the lines name what was bought. */
-type Cost = [
+export type Cost = [
   ...[day: number, category: string, supplierId: string, desc: string],
   ...[lines: Record<string, [qty: number, price: number]>, accountId: string, paid: boolean],
 ]
@@ -21,6 +21,8 @@ const COSTS: Cost[] = [
 ]
 
 export const LANDLORD = 'Baytarro'
+
+const UNTAXED = ['Rent', 'Salaries & wages']
 
 /** Electricity each month, and rent each quarter. */
 function regularCosts(): Cost[] {
@@ -36,13 +38,13 @@ function regularCosts(): Cost[] {
 }
 
 /** A year of expenses and what was paid for them. */
-export function runningCosts(company: Company, number: Numbers) {
+export function runningCosts(company: Company, number: Numbers, more: readonly Cost[]) {
   const expenses: Expense[] = []
   const payments: Payment[] = []
-  const costs = [...COSTS, ...regularCosts()].sort(([a], [b]) => a - b)
+  const costs = [...COSTS, ...regularCosts(), ...more].sort(([a], [b]) => a - b)
   for (const [i, [day, category, supplierId, desc, lines, accountId, paid]] of costs.entries()) {
     const date = addDays(today(), day)
-    const tax = category === 'Rent' ? 0 : 5
+    const tax = UNTAXED.includes(category) ? 0 : 5
     const expense: Expense = {
       id: `ex${i}`,
       number: number('EXP', date),

@@ -5,11 +5,11 @@ import type { RecurringRule } from '../trade/documents'
 import { fmtNum, newSeries } from '../trade/numbering'
 import { addDays, today } from '../values/dates'
 import { BANK, books, IBAN, type Numbers, OFFICE, PROJECT } from './books'
-import { LANDLORD, runningCosts } from './expenses'
+import { type Cost, LANDLORD, runningCosts } from './expenses'
 import { items, stockAdj } from './items'
 import { customers, salespersons, suppliers } from './parties'
 import { staff } from './staff'
-import { content, trade } from './trade'
+import { content, type Deal, trade } from './trade'
 
 /** What the program starts with: the sample company. */
 export function freshState(): Store {
@@ -17,8 +17,11 @@ export function freshState(): Store {
   return { ...store, meta: { ...meta, changedAt: Date.now() } }
 }
 
-/** A trading company with a year of business, so that every screen has something to show. All of it is invented. */
-export function sampleCo(): Company {
+/**
+ * A trading company with a year of business, so that every screen has something to show. All of it is invented. A larger
+ * one does more of it.
+ */
+export function sampleCo(more: { deals?: readonly Deal[]; costs?: readonly Cost[] } = {}): Company {
   const settings = sampleSettings()
   const number: Numbers = (type, date) => {
     const series = settings.numbering[type] ?? newSeries(type)
@@ -37,8 +40,8 @@ export function sampleCo(): Company {
       { id: 'wh2', name: 'Showroom', address: 'Shop 4, Tamra Street, Sharjah, United Arab Emirates' },
     ],
   })
-  const { docs, payments } = trade(company, number)
-  const costs = runningCosts(company, number)
+  const { docs, payments } = trade(company, number, more.deals ?? [])
+  const costs = runningCosts(company, number, more.costs ?? [])
   return newCompany({
     ...company,
     ...books(number),

@@ -14,7 +14,7 @@ import { chance } from './chance'
 type Order = Record<string, number | [qty: number, price: number]>
 
 /** The day counts from today, and `paid` is the part of the total that was paid. */
-type Deal = [type: string, day: number, partyId: string, order: Order, spId: string, paid: number]
+export type Deal = [type: string, day: number, partyId: string, order: Order, spId: string, paid: number]
 
 const DEALS: Deal[] = [
   ['QT', -30, 'cu4', { it2: 300, it5: 8 }, 'sp1', 0],
@@ -47,17 +47,17 @@ function regularSales(): Deal[] {
 }
 
 /** A year of documents and what was paid for them. */
-export function trade(company: Company, number: Numbers) {
+export function trade(company: Company, number: Numbers, more: readonly Deal[]) {
   const docs: Doc[] = []
   const payments: Payment[] = []
-  const deals = [...DEALS, ...regularSales()].sort(([, a], [, b]) => a - b)
+  const deals = [...DEALS, ...regularSales(), ...more].sort(([, a], [, b]) => a - b)
   for (const [i, [type, day, partyId, order, spId, paid]] of deals.entries()) {
     const date = addDays(today(), day)
     const doc: Doc = {
       id: `d${i}`,
       number: number(type, date),
       status: 'sent',
-      created: Date.now() + i,
+      created: Date.parse(`${date}T09:00`) + i,
       uuid: '',
       ...content(company, type, date, partyId, order, spId),
     }
@@ -130,7 +130,7 @@ export function content(company: Company, type: string, date: string, partyId: s
 
 function payment(company: Company, doc: Doc, i: number, date: string, part: number): Payment {
   const { total } = docTotals(company, doc)
-  const method = i % 5 === 1 ? 'Cash' : i % 7 === 3 ? 'Cheque' : 'Bank Transfer'
+  const method = i % 5 === 1 && total < 15_000 ? 'Cash' : i % 7 === 3 ? 'Cheque' : 'Bank Transfer'
   return {
     id: `pm${i}`,
     docId: doc.id,

@@ -1,5 +1,7 @@
+import { deleteDB } from 'idb'
 import type { Store } from '../store'
 import { type Keeper, savedSteps } from './cycle'
+import { close } from './database'
 import { keepUnreadable, readStore } from './loading'
 import { type Copy, getStore, putStore, putStoreNow } from './pieces'
 import { storeParts, storeText } from './text'
@@ -91,6 +93,18 @@ export async function browserLoad(): Promise<Store | undefined> {
     if (store) return store
     await keepUnreadable(txt, t)
   }
+}
+
+/** Deletes all that the program keeps in this browser, as far as that is possible. */
+export async function forgetAll() {
+  try {
+    for (const key of Object.keys(localStorage)) if (/^(quarlo|ql-|velmora)/.test(key)) localStorage.removeItem(key)
+  } catch (error) {
+    console.warn(error)
+  }
+  close()
+  // What another tab holds open goes as soon as that closes.
+  await new Promise<unknown>(done => deleteDB('quarlo-erp', { blocked: done }).then(done, done))
 }
 
 function read(key: string): string | null {

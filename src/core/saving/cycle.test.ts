@@ -155,3 +155,21 @@ test('others hear of a save, and whether its changes are news to them', async ()
   await wait(300)
   expect(heard).toEqual([true, false])
 })
+
+test('once saving has ended, nothing is written any more, not even by a page that closes', async () => {
+  const rest = keepSaved(place, true)
+  let finish = () => {}
+  answer = new Promise(done => {
+    finish = done
+  })
+  change('late')
+  await wait(400)
+  const ended = vi.fn()
+  void rest.end().then(ended)
+  change('later')
+  await wait(400)
+  expect(ended).not.toHaveBeenCalled()
+  finish()
+  await wait(9000)
+  expect([ended.mock.calls.length, rest.now(), written]).toEqual([1, true, ['late']])
+})

@@ -70,6 +70,8 @@ export interface Rest {
    * it.
    */
   renew(open: (text: string) => boolean): Promise<boolean>
+  /** Settles when nothing is written any more, whatever changes. */
+  end(): Promise<void>
 }
 
 /** Saves every change from now on, a burst of them once; and the store as it is, unless it is `saved` there. */
@@ -85,9 +87,11 @@ export function keepSaved(keeper: Keeper, saved: boolean): Rest {
   let told: number | undefined
   /** The data version that was written when the page seemed to close. */
   let left: number | undefined
+  let ended = false
 
   function saveIn(wait: number) {
     clearTimeout(timer)
+    if (ended) return
     timer = setTimeout(() => {
       if (isHeld) saveIn(keeper.wait)
       else if (kept !== JV_VER) save().catch(() => {})
@@ -139,7 +143,7 @@ export function keepSaved(keeper: Keeper, saved: boolean): Rest {
   return {
     now() {
       // Another save that ran since then, or still runs, puts an older store in its place.
-      if (isHeld || kept === JV_VER || (left === JV_VER && !running)) return true
+      if (isHeld || ended || kept === JV_VER || (left === JV_VER && !running)) return true
       left = undefined
       if (!keeper.writeNow) {
         saveIn(0)
@@ -153,7 +157,7 @@ export function keepSaved(keeper: Keeper, saved: boolean): Rest {
       return left === JV_VER
     },
     async soon() {
-      while (!isHeld && kept !== JV_VER) await save()
+      while (!isHeld && !ended && kept !== JV_VER) await save()
     },
     async renew(open) {
       if (isHeld || running || kept !== JV_VER || !keeper.readNewer) return false
@@ -171,6 +175,11 @@ export function keepSaved(keeper: Keeper, saved: boolean): Rest {
       })
       await running
       return isNew
+    },
+    async end() {
+      ended = true
+      clearTimeout(timer)
+      await running?.catch(() => {})
     },
   }
 }

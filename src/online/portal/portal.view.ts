@@ -50,7 +50,7 @@ function drawLink(side: Side, party: Party) {
       <label class="full">Link (send it only to ${name})<input id="ppLink" readonly value="${link}"></label>
     </div>
     <div class="row">
-      ${/\d/.test(phone) && html`<a class="btn" target="_blank" rel="noopener" href="${chatLink(phone, `Your account statement from ${company}: ${link}`)}">WhatsApp</a>`}
+      ${/\d/.test(phone) && html`<a class="btn" target="_blank" rel="noopener" href="${chatLink(CO(), phone, `Your account statement from ${company}: ${link}`)}">WhatsApp</a>`}
       ${email && html`<a class="btn" href="${mailLink({ to: email, subj: `Your account – ${company}`, body: link })}">E-mail</a>`}
       <button class="btn" ${onClick(ppCopy, side, party.id)}>Copy</button>
     </div>

@@ -1,5 +1,5 @@
 import { coAllowed } from '../../core/access/access'
-import { addCompany, deleteCompany, demandRemovable, isSample, ownCompanies } from '../../core/companies'
+import { addCompany, deleteCompany, demandRemovable, isDemoCo, isSample, ownCompanies } from '../../core/companies'
 import { COUNTRIES } from '../../core/money/countries'
 import { packFor } from '../../core/money/packs'
 import { ST } from '../../core/store'
@@ -70,6 +70,7 @@ function drawCompany({ id, name }: (typeof ST.meta.companies)[number]) {
     <li>
       <span class="mark" style="--c: ${colorFor(name)}" aria-hidden="true">${initials(name)}</span>
       <b dir="auto">${name}</b>
+      ${ST.cos[id] && isDemoCo(ST.cos[id]) && html`<span class="pill">TEST</span>`}
       ${isOpen && html`<span class="pill st-paid">Open now</span>`}
       <div class="row push">
         ${!isOpen && coAllowed(id) && html`<button class="btn" ${onClick(switchCo, id)}>Open</button>`}
