@@ -6,7 +6,7 @@ import type { Company } from '../../core/company'
 import { byId, put, whole } from '../../core/records/records'
 import { tell } from '../../core/saving/state'
 import { type Call, keepState, syncState } from '../sync/state'
-import { partyNamed } from './links'
+import { partyBehind } from './links'
 
 declare module '../../core/store' {
   interface SyncState {
@@ -39,7 +39,7 @@ function accept(company: Company, partyId: string, { body, at }: Message) {
 /** Makes a message something to do. Answers whether it is here now. */
 function take(message: Message): boolean {
   const { id, kind, party_id, what, body, at } = message
-  const { company, id: partyId, party } = partyNamed(kind, party_id)
+  const { company, id: partyId, party } = partyBehind(kind, party_id)
   if (!company) return false
   // One that comes again, here or elsewhere, is the same.
   const taskId = `tk${Date.parse(at).toString(36)}${id}`

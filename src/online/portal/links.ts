@@ -65,11 +65,11 @@ function nameOf(company: Company, side: Side, id: string) {
 const keyOf = ({ p_kind, p_pid }: ReturnType<typeof nameOf>) => `${p_kind} ${p_pid}`
 
 /** The party behind such a name. */
-export function partyNamed(kind: string, pid: string) {
+export function partyBehind(kind: string, pid: string) {
   const [companyId = ''] = pid.split(':', 1)
   const company = ST.cos[companyId]
   const id = pid.slice(companyId.length + 1)
-  return { company, id, party: byId(company?.[partyList(kind === 'S' ? 's' : 'c')] ?? [], id) }
+  return { companyId, company, id, party: byId(company?.[partyList(kind === 'S' ? 's' : 'c')] ?? [], id) }
 }
 
 /** What this computer last put on a party's page. */
@@ -186,13 +186,14 @@ function goOn(error: ServerError) {
   console.warn('Party page:', error.message)
 }
 
-/** Closes pages that this computer had put there, of parties that were deleted, for one. */
+/** Closes pages that this computer had put there and nobody has a link to any more: their party was deleted, for one. */
 export async function closePages(call: Call) {
   for (const [key, { link }] of Object.entries(syncState().pages ?? {})) {
     const [kind = '', pid = ''] = [key[0], key.slice(2)]
-    const { party } = partyNamed(kind, pid)
-    if ((party && isLive(party)) || refusal(sharing(kind === 'S' ? 's' : 'c'))) continue
-    await call('ql_party_revoke', { p_kind: kind, p_pid: pid, p_link_hash: link }).catch(goOn)
+    const { companyId, party } = partyBehind(kind, pid)
+    const isUsed = party && isLive(party) && ppHash(party.portal?.t ?? '') === link
+    if (isUsed || !coAllowed(companyId) || refusal(sharing(kind === 'S' ? 's' : 'c'))) continue
+    await call('ql_party_revoke', { p_kind: kind, p_pid: pid, p_link_hash: link })
     keepPage(key)
   }
 }

@@ -5,7 +5,7 @@ import { binRecord } from '../../core/kinds/recordbin'
 import { byId, put } from '../../core/records/records'
 import { sampleCo } from '../../core/sample/sample'
 import { CLOUD, type ServerLink } from '../../core/serverlink'
-import { openStore, ST, storeWith } from '../../core/store'
+import { openStore, storeWith } from '../../core/store'
 import { partyList } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
 import type { Party } from '../../core/trade/parties'
@@ -14,6 +14,7 @@ import { gid } from '../../core/values/values'
 import { makeDocument } from '../../documents/making'
 import { aged } from '../../finance/payments/dues'
 import { startServer } from '../server/testing'
+import { useMine } from '../sync/conflicts'
 import { open } from '../sync/office.testing'
 import { callsTo, syncedSteps } from '../sync/run'
 import { syncState, watchChanges } from '../sync/state'
@@ -219,5 +220,18 @@ test('a link is in nobody’s way who writes about its customer', async () => {
       expect(open().customers).toMatchObject([{ phone: '2', portal: { on: true } }])
       expect(syncState().conflicts).toEqual([])
     })
-  expect(Object.keys(ST.sync?.pages ?? {})).toHaveLength(1)
+
+  // Whoever prefers what he wrote doesn't bring an old link back.
+  await at(one, async () => {
+    await makeLink(call, open(), 'c', 'c1', 90, true)
+    put(open(), 'customers', { ...byId(open().customers, 'c1'), address: 'Here' } as Party)
+  })
+  await at(other, () => put(open(), 'customers', { ...byId(open().customers, 'c1'), address: 'There' } as Party))
+  await synced(one)
+  await synced(other)
+  await at(other, () => useMine(syncState().conflicts[0]?.id ?? ''))
+  await synced(other)
+  await synced(one)
+  await at(one, () => expect(open().customers).toMatchObject([{ address: 'There' }]))
+  expect((await openPage(await at(one, token))).snap.party).toBe('c1')
 })
