@@ -121,6 +121,10 @@ import * as items from './inventory/items/items.view'
 import * as priceLists from './inventory/items/pricelists.view'
 import * as stock from './inventory/stock.view'
 import * as leads from './leads/leads.view'
+import * as devConsole from './online/console/console.view'
+import * as designer from './online/console/designer.view'
+import * as supportAccess from './online/console/support.view'
+import * as consoleTabs from './online/console/tabs.view'
 import * as apiDocs from './online/keys/apidocs'
 import * as apiKeys from './online/keys/keys.view'
 import * as partyPages from './online/portal/portal.view'
@@ -467,6 +471,7 @@ const modules: { install(): void }[] = [
   ...[search, favouriteScreens, help, recent, foundRecords, finding],
   ...[sync, cloud, onlineUsers, signup, twoFactor, installing, welcome],
   ...[apiDocs, apiKeys, partyPages],
+  ...[devConsole, consoleTabs, designer, supportAccess],
 ]
 
 /** A module that fails leaves the others working. */

@@ -143,7 +143,7 @@ export function keepSaved(keeper: Keeper, saved: boolean): Rest {
   return {
     now() {
       // Another save that ran since then, or still runs, puts an older store in its place.
-      if (isHeld || ended || kept === JV_VER || (left === JV_VER && !running)) return true
+      if (ended || isHeld || kept === JV_VER || (left === JV_VER && !running)) return true
       left = undefined
       if (!keeper.writeNow) {
         saveIn(0)
@@ -157,7 +157,7 @@ export function keepSaved(keeper: Keeper, saved: boolean): Rest {
       return left === JV_VER
     },
     async soon() {
-      while (!isHeld && !ended && kept !== JV_VER) await save()
+      while (!ended && !isHeld && kept !== JV_VER) await save()
     },
     async renew(open) {
       if (isHeld || running || kept !== JV_VER || !keeper.readNewer) return false

@@ -84,7 +84,8 @@ export const dialogButtons: { dialog: string; draw: () => Html | false }[] = []
 
 /** Shows a dialog in front of those that are open. It is drawn anew whenever something changes. */
 export function openModal(title: Dialog['title'], body: () => Html, options: DialogOptions = {}) {
-  dialogs.push({ ...options, id: ++last, title, body })
+  // A question about a dialog stands wherever that does.
+  dialogs.push({ signedOut: dialogs.at(-1)?.signedOut, ...options, id: ++last, title, body })
   for (const show of overChanged) show()
 }
 

@@ -100,7 +100,7 @@ function drawWaiting(): Html | false {
                 <td dir="auto"><b>${name}</b></td>
                 <td>${fdate(asked.slice(0, 10))}</td>
                 <td class="rest" dir="auto" title="${note}">${note}</td>
-                <td class="row">
+                <td>
                   <button class="btn low" ${onClick(approveUser, id)}>Approve…</button>
                   <button class="btn low quiet" ${onClick(rejectUser, id)}>Reject</button>
                 </td>

@@ -4,7 +4,7 @@ import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { CLOUD, type ServerLink } from '../../core/serverlink'
 import { ST } from '../../core/store'
-import { CS, cloudRPC, connect, setCloud, setTok } from '../link/link'
+import { CS, cloudRPC, connect, type ServerError, setCloud, setTok } from '../link/link'
 import { cloudSync } from '../sync/run'
 import { meet } from '../sync/state'
 import { cloudUsers, noteUsers } from './users'
@@ -48,17 +48,18 @@ export async function switchOn(company: Company, given: Switching) {
     p_uid: admin?.id,
     p_admin: admin?.name,
     p_pw: password,
-  }).catch(error => {
+  }).catch(({ net, message }: ServerError) => {
     setCloud(before)
-    throw error
+    throw new Refusal(net ? 'Could not reach the server' : `Server: ${message}`)
   })
   const { sync } = ST
   meet(link)
   // The server has never heard of them.
   if (ST.sync !== sync) noteUsers(ST.meta.users.flatMap(({ id }) => (id === admin?.id ? [] : id)))
   setTok(token)
+  await cloudUsers({ ...link, on: true })
+  // Not before the users are there: else the next run would begin by itself.
   setCloud({ ...before, ...link, on: true })
-  await cloudUsers()
   const isDone = await cloudSync()
   audit(company, 'Cloud on', link.cid)
   return { isDone, why: CS.lastErr?.message ?? 'unknown error', wasOn: before?.on === true && before.cid === link.cid }

@@ -91,6 +91,7 @@ const mfaConfirm = action('mfaConfirm', {}, async () => {
 })
 
 const saveCodes = action('saveCodes', {}, () => {
+  if (!codes.length) return
   const title = `Quarlo ERP – recovery codes for ${currentUser()?.name} (${SET().name})`
   const text = `${title}\nEach code works once if you lose your phone.\n\n${codes.join('\n')}`
   return saveFile('quarlo-recovery-codes.txt', text, 'text/plain')

@@ -1,4 +1,4 @@
-import { Refusal } from '../../core/access/access'
+import { currentUser, Refusal } from '../../core/access/access'
 import { activeAdmins } from '../../core/access/users'
 import { isSample } from '../../core/companies'
 import { TABLES } from '../../core/kinds/collections'
@@ -17,7 +17,7 @@ import { type Html, html } from '../../core/values/html'
 import { replaceStore } from '../../shell/boot.view'
 import { keepSafetyCopy } from '../../shell/data/backup.view'
 import { brand } from '../../shell/window.view'
-import { connect, setCloud } from '../link/link'
+import { connect, keepSession, setCloud } from '../link/link'
 import { askCode } from './codes.view'
 import { installHint } from './install.view'
 import { demandFounding, download, enterAs, type Founding, found, type Start, usedCompanies } from './joining'
@@ -88,16 +88,23 @@ function drawStarts({ start }: Founding): Html {
     </div>`
 }
 
+/** What is here by then belongs to its users. */
+function demandNobody() {
+  if (ST.meta.users.length) throw new Refusal('There are users on this computer already')
+}
+
 function show(id: string) {
   openCompany(id)
   return CO()
 }
 
 const wCreate = action('wCreate', {}, async () => {
+  demandNobody()
   const founding = newForm.read()
   demandFounding(founding)
   if (founding.start === 'empty' && usedCompanies().length) await keepSafetyCopy('', 'made')
   await found(show, founding)
+  keepSession(currentUser()?.id)
   toast(`Welcome ${founding.name.trim()} – you are the Admin`, 'ok')
 })
 
@@ -130,6 +137,7 @@ const joinForm = standingForm<Joining>(
 
 /** The server that was typed, once the user agrees that the program calls it. Nothing is sent before somebody is in. */
 async function typedLink(problem: string): Promise<ServerLink> {
+  demandNobody()
   const { url, key, cid } = joinForm.read()
   const link = { url: url.trim().replace(/\/$/, ''), key: key.trim(), cid: cid.trim() }
   if (!/^https:\/\//i.test(link.url) || !link.key || !link.cid) throw new Refusal(problem)
@@ -149,8 +157,9 @@ const wJoin = action('wJoin', {}, async () => {
       isJoining = true
     })
     await keepSafetyCopy('', 'joined')
-    await replaceStore(store)
+    const isOpen = replaceStore(store)
     setCloud({ ...CLOUD(), on: true })
+    await isOpen
     toast(`Welcome ${await enterAs(CO, uid, password)}`, 'ok')
   } catch (error) {
     if (!(error as { net?: true }).net) throw error
@@ -213,5 +222,7 @@ export function install() {
   // As soon as there are users, everybody signs in.
   storeLoaded.unshift(() => {
     if (!ST.meta.login && activeAdmins().length) chooseMeta({ login: true })
+    // The program ended while somebody joined: what is here belongs to no server.
+    if (!ST.meta.users.length && CLOUD()?.on) setCloud({ ...CLOUD(), on: false })
   })
 }
