@@ -12,6 +12,7 @@ import { copyText } from '../../core/ui/output/copytext'
 import { CO, ftime, SET } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
 import { CS, linkTo, setCloud } from '../link/link'
+import setupFile from '../server/supabase-setup.sql?url'
 import { signOutOnline } from '../sync/sync.view'
 import { SHORTEST_SECRET, type Switching, switchOn } from './switching'
 import { mfaRPC } from './twofactor.view'
@@ -79,6 +80,11 @@ function drawOn(): Html {
     ${waiting.length > 0 && html`<p class="note warn">Online password still needed for: ${waiting.join(', ')} – open Settings → Users and set a password for each.</p>`}`
 }
 
+const copySetup = action('copySetup', ADMIN, async () => {
+  await copyText(await (await fetch(setupFile)).text())
+  toast('Copied – paste it into the SQL Editor and run it', 'ok')
+})
+
 function drawWindow(): Html {
   const last = CLOUD()?.lastSync
   return html`
@@ -88,7 +94,7 @@ function drawWindow(): Html {
       ${isOn() && drawOn()}
       ${linkForm.draw()}
       <p class="muted small">The company secret is used only now (or to recover the Admin login). It is not stored on this device and never put in a link.</p>
-      <p class="muted small">Run <b>supabase-setup.sql</b> once in Supabase → SQL Editor (it is in the package). Re-run it after updates – it is safe to run again.</p>
+      <p class="muted small">Run <b>supabase-setup.sql</b> once in Supabase → SQL Editor (it is in the package). Re-run it after updates – it is safe to run again. <button class="link" ${onClick(copySetup)}>Copy it</button></p>
     </div>`
 }
 
