@@ -125,6 +125,9 @@ import * as devConsole from './online/console/console.view'
 import * as designer from './online/console/designer.view'
 import * as supportAccess from './online/console/support.view'
 import * as consoleTabs from './online/console/tabs.view'
+import * as apiDocs from './online/keys/apidocs'
+import * as apiKeys from './online/keys/keys.view'
+import * as partyPages from './online/portal/portal.view'
 import * as sync from './online/sync/sync.view'
 import * as cloud from './online/users/cloud.view'
 import * as installing from './online/users/install.view'
@@ -467,6 +470,7 @@ const modules: { install(): void }[] = [
   ...[oldParties, oldItems, oldBin, folders, typeNames],
   ...[search, favouriteScreens, help, recent, foundRecords, finding],
   ...[sync, cloud, onlineUsers, signup, twoFactor, installing, welcome],
+  ...[apiDocs, apiKeys, partyPages],
   ...[devConsole, consoleTabs, designer, supportAccess],
 ]
 

@@ -1,4 +1,4 @@
-import { currentUser } from '../../core/access/access'
+import { currentUser, Refusal } from '../../core/access/access'
 import { quietly } from '../../core/saving/cycle'
 import { setSync, tell } from '../../core/saving/state'
 import { CLOUD, type ServerLink } from '../../core/serverlink'
@@ -76,7 +76,7 @@ async function signInLater(link: ServerLink): Promise<boolean> {
 }
 
 /** The calls of one run. It ends where another user signs in, or other data takes the place of what is open. */
-function callsTo(link: ServerLink): Call {
+export function callsTo(link: ServerLink): Call {
   const { token } = CS
   const store = ST
   return async (fn, args) => {
@@ -84,6 +84,32 @@ function callsTo(link: ServerLink): Call {
     if (CS.token !== token || ST !== store) throw new ServerError('interrupted, goes on soon')
     return answer
   }
+}
+
+/** The same for what a user asked for himself. He hears what the server says, or what is `missing` here. */
+export function callsFor(missing: string): Call {
+  const link = CLOUD()
+  if (!link?.on || !CS.token) throw new Refusal(missing)
+  const call = callsTo(link)
+  return (fn, args) =>
+    call<never>(fn, args).catch(error => {
+      error.message = `Company server: ${error.message}`
+      throw error
+    })
+}
+
+/** Follow each run that is finished, while no other one begins. Whatever fails there doesn't count for the run. */
+export const syncedSteps: ((call: Call) => unknown)[] = []
+
+async function goOn(call: Call) {
+  const before = ST.sync
+  for (const step of syncedSteps)
+    try {
+      await step(call)
+    } catch (error) {
+      console.warn('After the sync:', error)
+    }
+  if (ST.sync !== before) quietly(() => commit({ before: {} }))
 }
 
 /**
@@ -105,6 +131,7 @@ export async function cloudSync(link = CLOUD()): Promise<boolean | undefined> {
     CS.lastErr = null
     report(outcome)
     tellSynced()
+    await goOn(call)
     return true
   } catch (error) {
     CS.lastErr = error as Error

@@ -53,7 +53,7 @@ function drawCode({ cid }: Switching): Html {
 }
 
 /** The address of the program, if it came from one that others can open, too. */
-const portal = () => SET().portalUrl || (isDesktop() ? '' : location.origin + location.pathname)
+export const portal = () => SET().portalUrl || (isDesktop() ? '' : location.origin + location.pathname)
 
 const setPortal = action('setPortal', ADMIN, (address: string) => changeSettings(CO(), { portalUrl: address.trim() }))
 
