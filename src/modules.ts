@@ -74,6 +74,7 @@ import * as labels from './documents/settings/labels.view'
 import * as texts from './documents/settings/texts.view'
 import * as typeNames from './documents/settings/typenames.view'
 import * as gettingStarted from './experience/gettingstarted.view'
+import * as homePages from './experience/layouts/layouts.view'
 import * as accounts from './finance/accounts.view'
 import * as assets from './finance/assets/assets.view'
 import * as assetBooks from './finance/assets/booking'
@@ -256,6 +257,7 @@ import * as records from './shell/records.view'
 import * as companies from './shell/settings/companies.view'
 import * as company from './shell/settings/company.view'
 import * as features from './shell/settings/features.view'
+import * as layoutChoice from './shell/settings/layout.view'
 import * as lists from './shell/settings/lists.view'
 import * as numbering from './shell/settings/numbering.view'
 import * as region from './shell/settings/region.view'
@@ -387,6 +389,7 @@ const modules: { install(): void }[] = [
     staffDashboard,
     opsDashboard,
     gettingStarted,
+    homePages,
     demo,
     webDemo,
     dashboard,
@@ -435,7 +438,7 @@ const modules: { install(): void }[] = [
   ...[fifoReport, movementReports, lookups, taskReport],
   ...[retailReports, einvoiceReport, attendanceReports, payrollReports, peopleReports, staffRegisters],
   ...[headcountReports, dayReports, salaryReports, payingReports],
-  ...[screenLooks, letters, sorting, privacy, aiConnection],
+  ...[layoutChoice, screenLooks, letters, sorting, privacy, aiConnection],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
   sync,
 ]
