@@ -10,8 +10,8 @@ export interface Layout {
   side?: () => Html
   /** How wide that is, where it isn't as wide as usual. */
   width?: string
-  /** Ways above them. What else stands in the side panel is a menu at their end then. */
-  top?: () => Html
+  /** Rows of ways above them. What else stands in the side panel is a menu at the end of the first one then. */
+  top?: () => readonly Html[]
   /** Takes the place of the dashboard's figures. */
   home?: { title: string; draw: () => Html }
 }

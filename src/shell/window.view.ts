@@ -87,15 +87,15 @@ const drawSide = ({ side, top }: Layout) => html`
     ${!top && html`${drawAll(sideFoot)}${drawSaved()}`}
   </aside>`
 
-/** Where the side panel has no room for them, the company, its user and the state of saving stand in a menu of the top bar. */
-const drawTop = (ways: () => Html) => html`
-  <div class="bar ways">
-    ${ways()}
-    <button class="btn quiet own" popovertarget="own" aria-label="Company, user and saving">
-      <i class="dot ${saveState.mode}" title="${saveState.text}"></i><span dir="auto" title="${SET().name}">${SET().name}</span> ▾
-    </button>
-    <div class="menu" id="own" popover>${drawCompany()}${drawAll(sideFoot)}${drawSaved()}</div>
-  </div>`
+/** Where the side panel has no room for them: the company, its user, and the state of saving. */
+const drawOwn = () => html`
+  <button class="btn quiet own" popovertarget="own" aria-label="Company, user and saving">
+    <i class="dot ${saveState.mode}" title="${saveState.text}"></i><span dir="auto" title="${SET().name}">${SET().name}</span> ▾
+  </button>
+  <div class="menu" id="own" popover>${drawCompany()}${drawAll(sideFoot)}${drawSaved()}</div>`
+
+const drawTop = (rows: readonly Html[]) =>
+  html`<div class="bar">${rows.map((ways, at) => html`<div class="ways">${ways}${at === 0 && drawOwn()}</div>`)}</div>`
 
 function drawAct(act: Act | Html) {
   if (act instanceof Html) return act
@@ -178,7 +178,7 @@ function drawFrame(card?: Html): Html[] {
   const { style } = document.body
   style.setProperty('--mod', (shown && (shown.color ?? navEntry(viewMod(S.view))?.c)) || null)
   style.setProperty('--side', shown ? width : null)
-  const bars = html`<div class="topbars">${drawAll(topBars)}${shown && top && drawTop(top)}</div>`
+  const bars = html`<div class="topbars">${drawAll(topBars)}${shown && top && drawTop(top())}</div>`
   return [bars, ...(shown ? [side ? drawSide(layout) : html``, drawMain(shown)] : drawGate(card))]
 }
 

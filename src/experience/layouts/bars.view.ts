@@ -19,10 +19,12 @@ declare module '../../core/ui/state' {
 const drawLink = ({ label, on }: Pick<Way, 'label' | 'on'>, isCurrent = false) =>
   html`<button class="btn quiet" ${isCurrent && html`aria-current="true"`} ${on}>${label}</button>`
 
-export const drawGatewayBar = () => html`
+export const drawGatewayBar = () => [
+  html`
   ${drawLink({ label: '◀ Gateway (Esc)', on: onClick(go, 'dash') })}
   <b class="co" dir="auto">${SET().name}</b>
-  <span class="push muted small">K: Company · G: Go to (Ctrl+K) · F1: Help</span>`
+  <span class="push muted small">K: Company · G: Go to (Ctrl+K) · F1: Help</span>`,
+]
 
 export function drawRoleBar() {
   const menus = lHeads().filter(({ key }) => key !== 'home')
@@ -34,18 +36,19 @@ export function drawRoleBar() {
     toScreen('acc', '', 'Bank accounts'),
     { of: 'books', ic: '', label: 'Chart of accounts', on: onClick(goToBooks, 'coa') },
   ])
-  return html`
+  return [
+    html`
     <button class="btn quiet co" title="${SET().name}" ${onClick(go, 'dash')}><span dir="auto">${SET().name || 'Quarlo'}</span></button>
     ${menus.map(head =>
       drawFlyout(
         html`<button class="btn quiet" aria-haspopup="true" ${head.key === lHeadOf(S.view) && html`aria-current="true"`}>${head.title} ▾</button>`,
         head,
       ),
-    )}
-    <div class="second">
+    )}`,
+    html`
       ${links.map(link => drawLink(link))}
-      ${begun.length > 0 && html`<span class="push">+ New:</span>${begun.map(way => drawLink(way))}`}
-    </div>`
+      ${begun.length > 0 && html`<span class="push">+ New:</span>${begun.map(way => drawLink(way))}`}`,
+  ]
 }
 
 const lpGo = action('lpGo', { view: 'dash' }, (space: string) => {
@@ -57,17 +60,23 @@ const lpGo = action('lpGo', { view: 'dash' }, (space: string) => {
 export function drawSpaces() {
   const isHome = S.view === 'dash'
   const current = isHome ? S.lpSpace || 'home' : lHeadOf(S.view)
-  return html`
+  return [
+    html`
     ${drawLink({ label: 'Quarlo', on: onClick(lpGo, 'home') })}
     ${drawLink({ label: 'My home', on: onClick(lpGo, 'home') }, isHome && current === 'home')}
     ${lHeads()
       .filter(({ key }) => key !== 'home')
-      .map(({ key, title }) => drawLink({ label: title, on: onClick(lpGo, key) }, current === key))}`
+      .map(({ key, title }) => drawLink({ label: title, on: onClick(lpGo, key) }, current === key))}`,
+  ]
 }
 
-export const drawAppsBar = () => html`
+export const drawAppsBar = () => [
+  html`
   <button class="btn quiet" title="All apps" ${onClick(go, 'dash')}>▦ Apps</button>
-  ${S.view !== 'dash' && html`<b>${navEntry(viewMod(S.view))?.n}</b>`}`
+  ${S.view !== 'dash' && html`<b>${navEntry(viewMod(S.view))?.n}</b>`}`,
+]
 
-export const drawCommandBar = () => html`
-  <button class="btn" ${onClick(newDocPick, 'sales')}>+ New</button>`
+export const drawCommandBar = () => [
+  html`
+  <button class="btn" ${onClick(newDocPick, 'sales')}>+ New</button>`,
+]

@@ -81,7 +81,7 @@ export function lHomeGateway() {
   ] as const
   return html`
     <div class="gateway">
-      <dl>${told.map(([name, value]) => html`<dt class="muted small">${name}</dt><dd>${value}</dd>`)}</dl>
+      <dl>${told.map(([name, value]) => html`<dt class="muted small">${name}</dt><dd><bdi>${value}</bdi></dd>`)}</dl>
       <section class="card" aria-label="Gateway of Quarlo">
         <header><h2>Gateway of Quarlo</h2></header>
         ${GATEWAY().map(({ title, items }) => {

@@ -63,13 +63,10 @@ const weOwe = (label = 'You owe') =>
   seen('supp', () => ({ label, value: money(payable(CO())), color: VIOLET, on: onClick(go, 'supp') }))
 const cash = () =>
   seen('acc', () => ({ label: 'Cash & bank', value: cashFigure().value, color: '#4d7c0f', on: onClick(go, 'acc') }))
-const tax = () =>
-  seen('rep', () => ({
-    label: `${taxName(CO())} payable`,
-    value: money(taxOwed(CO(), today())),
-    color: '#64748b',
-    on: onReport('vat') || onClick(go, 'rep'),
-  }))
+function tax(): Figures | false {
+  const on = onReport('vat')
+  return on && { label: `${taxName(CO())} payable`, value: money(taxOwed(CO(), today())), color: '#64748b', on }
+}
 
 /** How many documents wait for something. */
 const count = (key: WaitingKey, color?: string) =>
@@ -228,6 +225,13 @@ const LIVE: Record<string, () => string | false> = {
 
 const toEntry = ({ k, n, ic, c }: NavEntry): Way => ({ ...toScreen(k, TILES[k]?.ic ?? ic, n), color: c })
 
+/** Everything that the user can open from here. */
+const apps = () =>
+  lHeads()
+    .flatMap(({ entries }) => entries)
+    .filter(({ k }) => k !== 'dash')
+    .map(toEntry)
+
 function drawSpace(head: Head) {
   return html`<section class="card"><header><h2>${head.title}</h2></header><div class="in">${drawWays(head.entries.map(entry => ({ ...toEntry(entry), note: LIVE[entry.k]?.() })))}</div></section>`
 }
@@ -242,36 +246,27 @@ export function lHomeLaunchpad() {
     ic: '',
     figure: mayView(WAITING[key].of) ? qfmt(CO(), waiting(key).length) : '',
   })
+  const work = openWays([
+    toWrite('TI', '🧾', 'Create invoice'),
+    toScreen('pay', '💵', 'Receive payment'),
+    counting('overdue', 'Overdue invoices'),
+    counting('bills', 'Bills to pay'),
+    toSpend(),
+    toScreen('pos', '🛒', 'POS counter'),
+  ])
+  const sales = seen('sales', () => ({
+    label: 'Sales this month',
+    value: money(turnover(CO(), month()).value),
+    color: BLUE,
+    on: onReport('pl') || onClick(go, 'sales'),
+  }))
+  const insights = [sales, cash(), customersOwe(), weOwe(), low('Low stock')]
   return html`
     <section class="card">
       <header><h2>Daily work</h2></header>
-      <div class="in">
-        ${drawWays([
-          toWrite('TI', '🧾', 'Create invoice'),
-          toScreen('pay', '💵', 'Receive payment'),
-          counting('overdue', 'Overdue invoices'),
-          counting('bills', 'Bills to pay'),
-          toSpend(),
-          toScreen('pos', '🛒', 'POS counter'),
-        ])}
-      </div>
+      <div class="in">${drawWays(work.length ? work : apps())}</div>
     </section>
-    <h2>Insights</h2>
-    ${drawFigures(
-      [
-        seen('sales', () => ({
-          label: 'Sales this month',
-          value: money(turnover(CO(), month()).value),
-          color: BLUE,
-          on: onReport('pl') || onClick(go, 'sales'),
-        })),
-        cash(),
-        customersOwe(),
-        weOwe(),
-        low('Low stock'),
-      ],
-      '',
-    )}`
+    ${insights.some(Boolean) && html`<h2>Insights</h2>${drawFigures(insights, '')}`}`
 }
 
 const appFind = action('appFind', {}, (text: string) => {
@@ -287,13 +282,11 @@ declare module '../../core/ui/state' {
 
 export function lHomeAppGrid() {
   const sought = (S.appSought ?? '').trim().toLowerCase()
-  const apps = lHeads()
-    .flatMap(({ entries }) => entries)
-    .filter(({ k, n }) => k !== 'dash' && n.toLowerCase().includes(sought))
+  const found = apps().filter(({ label }) => label.toLowerCase().includes(sought))
   return html`
     <div class="apps">
       <input id="appSeek" class="search" type="search" placeholder="Search modules…" aria-label="Search modules" value="${S.appSought}" ${onInput(appFind, VALUE)}>
-      ${drawWays(apps.map(toEntry))}
+      ${drawWays(found)}
     </div>`
 }
 
@@ -343,7 +336,7 @@ function tasks(): Task[] {
 }
 
 const drawTask = ({ color, text, act, on }: Task) => html`
-  <li><i class="dot" style="--c: ${color}"></i><span>${text}</span><button class="btn low" ${on}>${act}</button></li>`
+  <li><i class="dot" style="--c: ${color}"></i><span dir="auto">${text}</span><button class="btn low" ${on}>${act}</button></li>`
 
 /** What was added last of what the user may see. */
 export const newest = derivedFrom(
