@@ -95,7 +95,7 @@ const drawOwn = () => html`
   <div class="menu" id="own" popover>${drawCompany()}${drawAll(sideFoot)}${drawSaved()}</div>`
 
 const drawTop = (rows: readonly Html[]) =>
-  html`<div class="bar">${rows.map((ways, at) => html`<div class="ways">${ways}${at === 0 && drawOwn()}</div>`)}</div>`
+  html`<header class="bar">${rows.map((ways, at) => html`<div class="ways">${ways}${at === 0 && drawOwn()}</div>`)}</header>`
 
 function drawAct(act: Act | Html) {
   if (act instanceof Html) return act

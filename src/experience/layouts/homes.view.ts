@@ -384,7 +384,7 @@ export function lHomeQL() {
         </div>
       </section>
       <div class="stack">
-        <section class="card"><header><h2>Money now</h2></header><div class="in"><ul class="rows low">${money.map(drawRow)}</ul></div></section>
+        ${money.length > 0 && html`<section class="card"><header><h2>Money now</h2></header><div class="in"><ul class="rows low">${money.map(drawRow)}</ul></div></section>`}
         <section class="card"><header><h2>Recent</h2></header><div class="in">${drawRecent()}</div></section>
       </div>
     </div>`
