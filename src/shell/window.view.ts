@@ -26,6 +26,7 @@ import {
   viewMod,
 } from './menu/menu.view'
 import { drawMenuBar } from './menu/menubar.view'
+import { drawSearchBox } from './menu/search.view'
 import { drawToolsBox } from './menu/toolsbox.view'
 
 export const switchCo = action('switchCo', {}, async (id: string) => {
@@ -82,7 +83,7 @@ const drawCompany = () => html`
 
 const drawSide = ({ side, top }: Layout) => html`
   <aside class="side" tabindex="-1">
-    ${!top && html`${brand()}${drawCompany()}`}
+    ${!top && html`${brand()}${drawCompany()}${!ebOn() && drawSearchBox('Search')}`}
     ${side?.()}
     ${!top && html`${drawAll(sideFoot)}${drawSaved()}`}
   </aside>`
@@ -148,7 +149,7 @@ function drawMain(view: ScreenView): Html {
   const added = bandActs.filter(({ view }) => view === S.view && !own).map(({ act }) => attempt(act))
   return html`
     <main class="main${!mayEdit(key) && ' ro'}" id="main" tabindex="-1">
-      ${ebOn() && html`<div class="bar">${drawMenuBar()}${tools}</div>`}
+      ${ebOn() && html`<div class="bar">${drawMenuBar()}${drawSearchBox()}${tools}</div>`}
       ${drawAll(notices)}
       <header class="band${stay && ' stay'}">
         <div><div class="title"><h1 tabindex="-1">${title}</h1>${drawAll(titleTools)}</div><p class="muted small">${sub}</p></div>

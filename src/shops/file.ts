@@ -18,6 +18,9 @@ const COLUMNS = {
   phone: /phone/,
   shipping: /^shipping$|shipping total/,
   total: /^(order )?total( amount)?$/,
+  tax: /^taxes$|total tax/,
+  country: /^shipping country$|country code \(shipping\)/,
+  province: /^shipping province$|state code \(shipping\)/,
   cur: /^(order )?currency$/,
   state: /^(order|financial) status$/,
   cancelled: /^cancell?ed at$/,
@@ -28,24 +31,25 @@ const COLUMNS = {
 }
 type Field = keyof typeof COLUMNS
 
-function figure(cell: Cell): number {
-  const number = numberIn(cell)
-  if (Number.isNaN(number)) throw new Refusal(`“${textOf(cell)}” is no number`)
-  return number
-}
-
 /** The orders in the rows of a file, one row for each thing ordered. The first row of an order says the rest of it. */
 export function fileOrders([heads = [], ...rows]: readonly (readonly Cell[])[]): ShopOrder[] {
   const names = heads.map(plainName)
   const places = Object.fromEntries(
     Object.entries(COLUMNS).map(([field, name]) => [field, names.findIndex(head => name.test(head))]),
   ) as Record<Field, number>
+  if (Math.min(places.id, places.qty, places.price) < 0)
+    throw new Refusal('The first row has to name the columns “Order”, “Quantity” and “Price”')
   const cell = (row: readonly Cell[] | undefined, field: Field) => row?.[places[field]]
   const orders = groupBy(rows, row => textOf(cell(row, 'id')))
   orders.delete('')
   return [...orders].flatMap(([id, rows]) => {
     const [first] = rows
     const said = (field: Field) => textOf(cell(first, field))
+    const figure = (cell: Cell) => {
+      const number = numberIn(cell)
+      if (Number.isNaN(number)) throw new Refusal(`Order ${id}: “${textOf(cell)}” is no number`)
+      return number
+    }
     const lines = rows.flatMap(row => {
       const qty = figure(cell(row, 'qty'))
       const [sku, name] = [textOf(cell(row, 'sku')), textOf(cell(row, 'item'))]
@@ -65,6 +69,8 @@ export function fileOrders([heads = [], ...rows]: readonly (readonly Cell[])[]):
       name: said('name') || said('mail'),
       email: said('email'),
       phone: said('phone'),
+      untaxedTo: said('tax') && !figure(cell(first, 'tax')) ? said('country') : '',
+      state: said('province'),
       cur: said('cur').toUpperCase(),
       shipping,
       lines: lines.map(line => ({ ...line, price: moneyRound(line.price * part, 8) })),

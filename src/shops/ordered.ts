@@ -11,15 +11,18 @@ import { setUnit } from '../documents/prices'
 declare module '../core/trade/documents' {
   interface Doc {
     /** The order elsewhere that it was made from. No other document is made from it. */
-    ext?: { src: string; id: string }
+    ext?: { src: string; id: string; key?: string }
   }
 }
 
 const withOrder = grouped(({ ext }: Doc) => (ext ? [`${ext.src} ${ext.id}`] : []))
 
-/** Whether an order has its document already. Whoever deleted that doesn't want it again. */
-export const isTaken = ({ docs, bin }: Company, src: string, id: string) =>
-  [docs, bin].some(list => withOrder(list, `${src} ${id}`).length > 0)
+/**
+ * Whether an order has its document already. Whoever deleted that doesn't want it again. The key tells orders apart that
+ * two shops of a firm gave the same id.
+ */
+export const isTaken = ({ docs, bin }: Company, src: string, id: string, key = '') =>
+  [docs, bin].some(list => withOrder(list, `${src} ${id}`).some(({ ext }) => !key || !ext?.key || ext.key === key))
 
 /** A line for what somebody ordered by a code: of an item as everywhere, also by the carton, or else a text. */
 export function orderedLine(company: Company, doc: DocContent, code: string, qty: Figure): DocLine {

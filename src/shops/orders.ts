@@ -5,6 +5,8 @@ import { num } from '../core/values/values'
 export interface ShopOrder {
   src: 'shopify' | 'woo' | 'file'
   id: string
+  /** No other order has it, in no shop: WooCommerce counts the ids of each shop from 1. */
+  key?: string
   /** What people call it. */
   number: string
   date: string
@@ -17,6 +19,8 @@ export interface ShopOrder {
   phone: string
   /** The country that it goes to, where the shop charged no tax. */
   untaxedTo?: string
+  /** The letters of the state that it goes to, such as "KA". */
+  state?: string
   cur?: string
   /** Freight without tax. What is taxed stands among the lines. */
   shipping: number
@@ -72,6 +76,7 @@ export function shopifyOrder(order: Json): ShopOrder {
   const { id, created_at, email, phone, currency, taxes_included, total_price, cancelled_at, financial_status } = order
   const customer = Object(order.customer)
   const billing = Object(order.billing_address)
+  const address = Object(order.shipping_address ?? billing)
   const taxOf = ({ tax_lines }: Json) => sumOf(tax_lines, 'price')
   const paidFor = (line: Json, qty: number) =>
     num(line.price) * qty - sumOf(line.discount_allocations, 'amount') + (taxes_included ? 0 : taxOf(line))
@@ -92,7 +97,8 @@ export function shopifyOrder(order: Json): ShopOrder {
       'Online customer',
     email: textIn(email),
     phone: textIn(phone),
-    untaxedTo: isTaxed ? '' : textIn(Object(order.shipping_address ?? billing).country_code),
+    untaxedTo: isTaxed ? '' : textIn(address.country_code),
+    state: textIn(address.province_code),
     cur: textIn(currency),
     ...withRest(
       goods.map(line => {
@@ -108,11 +114,13 @@ export function shopifyOrder(order: Json): ShopOrder {
 export function wooOrder(order: Json): ShopOrder {
   const { id, number, date_created, date_created_gmt, status, currency, shipping_total, shipping_tax, total } = order
   const billing = Object(order.billing)
+  const address = Object(order.shipping).country ? Object(order.shipping) : billing
   const paidFor = ({ total, total_tax }: Json) => num(total) + num(total_tax)
   const freight = num(shipping_total) + num(shipping_tax)
   return {
     src: 'woo',
     id: textIn(id),
+    key: textIn(order.order_key),
     number: `#${textIn(number) || textIn(id)}`,
     date: textIn(date_created).slice(0, 10),
     at: Date.parse(`${textIn(date_created_gmt)}Z`),
@@ -120,7 +128,8 @@ export function wooOrder(order: Json): ShopOrder {
     name: `${textIn(billing.first_name)} ${textIn(billing.last_name)}`.trim() || 'Online customer',
     email: textIn(billing.email),
     phone: textIn(billing.phone),
-    untaxedTo: num(order.total_tax) ? '' : textIn(Object(order.shipping).country) || textIn(billing.country),
+    untaxedTo: num(order.total_tax) ? '' : textIn(address.country),
+    state: textIn(address.state),
     cur: textIn(currency),
     ...withRest(
       [

@@ -32,6 +32,12 @@ export function shopReq(shop: ShopConnection, path: string, method = 'GET', body
   }
 }
 
+/** The records that a shop lists. What it answers is anybody's guess. */
+export function listed(answer: unknown, what: string): Record<string, unknown>[] {
+  if (!Array.isArray(answer)) throw new Refusal(`The shop’s answer holds no ${what}`)
+  return answer.map(Object)
+}
+
 export type CallShop = (path: string, method?: string, body?: object) => Promise<ProxyAnswer>
 
 /** Between two calls, in ms: Shopify takes two a second. */

@@ -9,6 +9,7 @@ import type { Doc } from '../core/trade/documents'
 import { totalsOf } from '../core/trade/figures'
 import { addDays, today } from '../core/values/dates'
 import { binDocument } from '../documents/changes/binning'
+import { gstParts } from '../tax/gst'
 import { shopFile } from './file'
 import type { ShopConnection } from './service'
 import { shopStock } from './stock'
@@ -232,6 +233,15 @@ test('an order that was deleted, cancelled or loaded from a file makes no other 
   expect(company.docs).toHaveLength(1)
 })
 
+test('another shop of the firm may count its orders alike', async () => {
+  const from = (order_key: string) => async () => {
+    shop = () => [200, [{ ...woo(sale(1)), order_key }]]
+    return (await fetchOrders(WOO)).made
+  }
+  const [first, second] = [from('wc_order_a'), from('wc_order_b')]
+  expect([await first(), await second(), await first(), await second(), await from('')()]).toEqual([1, 1, 0, 0, 0])
+})
+
 test('an order goes to whoever ordered, and abroad without tax', async () => {
   put(company, 'customers', [
     { id: 'known', name: 'A. Known', email: 'Known@Example.com' },
@@ -254,6 +264,21 @@ test('an order goes to whoever ordered, and abroad without tax', async () => {
   expect([total, tax]).toEqual([coins(PEN), coins(PEN - PEN / 1.05)])
 })
 
+test('in India, the state that an order goes to tells its tax', async () => {
+  choose(company, { country: 'IN', currency: 'INR', taxId: '27AAAAA0000A1Z5' })
+  const to = (id: number, country_code: string, province_code: string, more = {}) => ({
+    ...shopify(sale(id, { cur: 'INR', ...more })),
+    shipping_address: { country_code, province_code },
+  })
+  lists(to(1, 'IN', 'KA'), to(2, 'IN', 'MH'), to(3, 'US', 'AR', { isTaxed: false }))
+  expect(await fetchOrders()).toEqual({ made: 3, refused: [] })
+  expect(company.docs.map(doc => [doc.pos, gstParts(company, doc)])).toEqual([
+    ['29', ['IGST']],
+    ['27', ['CGST', 'SGST']],
+    ['96', ['IGST']],
+  ])
+})
+
 test('what else was paid stands on the document; goods that are missing and unknown rates are named', async () => {
   choose(company, { allowNeg: false })
   const ink = { line_items: [{ sku: 'I-1', title: 'Ink', quantity: 3, price: '3' }], total_price: '9' }
@@ -271,6 +296,44 @@ test('what else was paid stands on the document; goods that are missing and unkn
   expect(doc.lines.at(-1)).toMatchObject({ desc: 'Other charges', price: 5 })
   expect(company.customers).toHaveLength(1)
   expect(company.settings.shopSince).toBe('2026-05-09T05:30:00')
+})
+
+test('orders of locked days don’t lead back to the first one', async () => {
+  const sales = Array.from({ length: 200 }, (_, id) => sale(id + 1, { date: addDays(today(), (id - 199) >> 1) }))
+  shop = listing(() => sales)
+  choose(company, { features: { ...company.settings.features, lock: true }, lockDate: addDays(today(), -20) })
+  expect(await fetchOrders()).toMatchObject({ made: 39 })
+  const since = company.settings.shopSince
+  await fetchOrders()
+  expect(company.settings.shopSince).toBe(since)
+})
+
+test.each([
+  ['an answer without orders', { message: 'Down' }, 'holds no orders'],
+  ['nothing that was ordered', [null, {}, { id: 1, total: '0.00' }], 0],
+])('%s makes no documents', async (_, body, expected) => {
+  shop = () => [200, body]
+  expect(
+    await shopOrders(company, WOO).then(
+      ({ made }) => made,
+      ({ message }) => message,
+    ),
+  ).toEqual(typeof expected === 'number' ? expected : expect.stringContaining(expected))
+  expect(company.docs).toEqual([])
+})
+
+test('a file tells what went abroad without tax, too', async () => {
+  const heads = 'Name,Total,Taxes,Shipping Country,Lineitem quantity,Lineitem price,Lineitem sku\n'
+  const file = new Blob([heads, '#1,10,0.00,SA,1,10,P-1\n', '#2,10.50,0.50,AE,1,10,P-1\n'])
+  expect(await shopFile(company, file)).toMatchObject({ made: 2 })
+  expect(company.docs.map(doc => coins(totalsOf(company, doc).tax))).toEqual([0, 0.5])
+})
+
+test('a file without prices is refused, and what is no number is named', async () => {
+  const load = (text: string) => shopFile(company, new Blob([text]))
+  await expect(load('Order,SKU,Qty\n7,P-1,1\n')).rejects.toThrow('“Price”')
+  await expect(load('Order,SKU,Qty,Price\n7,P-1,1,ten\n')).rejects.toThrow('Order 7: “ten” is no number')
+  expect(company.docs).toEqual([])
 })
 
 test('a clerk takes the prices of the shop, but not those of a file; nobody goes on for another user', async () => {
@@ -341,4 +404,6 @@ test.each([
   })
   expect(set.slice(1)).toEqual(sent)
   expect(company.settings.shopLog).toMatchObject([{ what: 'stock', ok: true, n: 1, miss: 1 }])
+  shop = () => [200, { message: 'Down' }]
+  await expect(shopStock(company, connection)).rejects.toThrow('The shop’s answer holds no')
 })

@@ -4,6 +4,7 @@ import type { Company } from '../core/company'
 import { derived } from '../core/records/derived'
 import { choose } from '../core/records/records'
 import { recordsThat } from '../core/records/those'
+import { CLOUD } from '../core/serverlink'
 import type { Doc } from '../core/trade/documents'
 import { totalsOf } from '../core/trade/figures'
 import { action, FILES, onClick, onFiles, ROW } from '../core/ui/actions'
@@ -18,6 +19,7 @@ import { type Html, html } from '../core/values/html'
 import { withoutLocked } from '../documents/access.view'
 import { amountIn, numberColumn } from '../documents/lists/columns.view'
 import { preview } from '../documents/output/preview.view'
+import { sync } from '../online/sync/sync.view'
 import { NAV, VIEWS } from '../shell/menu/menu.view'
 import { shopFile } from './file'
 import type { ShopConnection } from './service'
@@ -50,7 +52,10 @@ const tellOrders = (taken: Taken) => tellRefused(namesOf(taken), 'Not taken –'
 
 const shopPull = action('shopPull', EDIT, async () => {
   const company = CO()
-  const taken = await shopOrders(company, await shopHere())
+  const shop = await shopHere()
+  // Another computer may have taken some of them.
+  if (CLOUD()?.on) await sync()
+  const taken = await shopOrders(company, shop)
   toast(`${taken.made} new order(s) from ${taken.seen} read`, 'ok')
   tellOrders(taken)
 })
@@ -63,7 +68,7 @@ const shopPush = action('shopPush', EDIT, async () => {
   tellRefused(refused, 'Refused by the store –')
 })
 
-const shopCSV = action('shopCSV', EDIT, async ([file]: File[]) => {
+const shopCSV = action('shopCSV', { right: 'import', ...EDIT }, async ([file]: File[]) => {
   if (!file) return
   const taken = await shopFile(CO(), file)
   toast(`${taken.made} order(s) made from the file`, 'ok')
@@ -245,6 +250,7 @@ export function install() {
     c: '#15803d',
     perm: 'sales',
     sub: 'Shopify / WooCommerce orders in, stock levels out',
+    lists: () => TABS,
   })
   VIEWS.shop = () => ({
     acts: [

@@ -3,19 +3,19 @@ import type { Company } from '../core/company'
 import type { ProxyAnswer } from '../core/host'
 import type { Item } from '../core/stock/items'
 import { sellQty } from '../inventory/ordering/available'
-import { type CallShop, type ShopConnection, shopCaller, shopPages } from './service'
+import { type CallShop, listed, type ShopConnection, shopCaller, shopPages } from './service'
 import { logRun, staying } from './taking'
 
 /** Sets how many of an item the shop may sell. Answers nothing where it doesn't have the item. */
 type SetLevel = (codes: readonly string[], qty: number) => Promise<ProxyAnswer | undefined>
 
 async function shopifyLevels(call: CallShop): Promise<SetLevel> {
-  const location_id = Object(qlJSON(await call('locations.json'))).locations?.[0]?.id
-  const variants = new Map<string, number>()
+  const [{ id: location_id } = {}] = listed(Object(qlJSON(await call('locations.json'))).locations, 'locations')
+  const variants = new Map<string, unknown>()
   for await (const page of shopPages(call, 'products.json?limit=250&fields=id,variants'))
-    for (const { variants: those = [] } of Object(page).products ?? [])
-      for (const { sku, inventory_item_id } of those)
-        if (sku && !variants.has(sku)) variants.set(sku, inventory_item_id)
+    for (const product of listed(Object(page).products, 'products'))
+      for (const { sku, inventory_item_id } of listed(product.variants, 'variants'))
+        if (sku && !variants.has(String(sku))) variants.set(String(sku), inventory_item_id)
   return async (codes, available) => {
     const code = codes.find(code => variants.has(code))
     if (code)
@@ -30,7 +30,7 @@ const wooLevels =
   (call: CallShop): SetLevel =>
   async (codes, stock_quantity) => {
     for (const code of codes) {
-      const [product] = Object(qlJSON(await call(`products?sku=${encodeURIComponent(code)}`)))
+      const [product] = listed(qlJSON(await call(`products?sku=${encodeURIComponent(code)}`)), 'products')
       if (!product) continue
       const { id, type, parent_id } = product
       const path = type === 'variation' ? `products/${parent_id}/variations/${id}` : `products/${id}`

@@ -14,9 +14,10 @@ import { partySnap } from '../documents/parties'
 import { EXPORT, withMark } from '../documents/settings/marks'
 import { storeDocument } from '../documents/storing'
 import { newParty } from '../parties/parties'
+import { ABROAD, isIndian, stateBy } from '../tax/gst'
 import { isTaken, orderedLine } from './ordered'
 import { type ShopOrder, shopifyOrder, wooOrder } from './orders'
-import { type ShopConnection, shopCaller, shopPages } from './service'
+import { listed, type ShopConnection, shopCaller, shopPages } from './service'
 
 /** What became of a run. */
 export interface ShopLogEntry {
@@ -94,8 +95,8 @@ const cameOtherwise = ({ docs, bin }: Company, { src, number, date }: ShopOrder)
 
 /** Makes the document of an order, unless there is one. Its total is what was paid in the shop. */
 export function shopMake(company: Company, order: ShopOrder): Doc | undefined {
-  const { src, id, number, untaxedTo, cur } = order
-  if (order.off || isTaken(company, src, id) || cameOtherwise(company, order)) return
+  const { src, id, key, number, untaxedTo, state = '', cur } = order
+  if (order.off || !order.lines.length || isTaken(company, src, id, key) || cameOtherwise(company, order)) return
   const date = order.date || today()
   const { country, currency, shopDoc } = company.settings
   return whole(company, () => {
@@ -110,8 +111,9 @@ export function shopMake(company: Company, order: ShopOrder): Doc | undefined {
       shipping: order.shipping,
       notes: `Online order ${number || id} (${SOURCES[src]})`,
       ...(isAbroad && { ptx: withMark({}, EXPORT, true) }),
+      ...(isIndian(company) && { pos: isAbroad ? ABROAD : stateBy(state) }),
     })
-    doc.ext = { src, id }
+    doc.ext = { src, id, ...(key && { key }) }
     doc.lines = order.lines.map(({ sku, name, qty, price }) => {
       const line = orderedLine(company, doc, sku, qty)
       return { ...line, desc: name || line.desc || sku, price, disc: 0 }
@@ -151,11 +153,12 @@ const DAY = 86_400_000
 
 /**
  * From when on the next run reads: a day is read again, for shops and computers have clocks of their own. An order that
- * was refused is never passed.
+ * was refused is never passed, but leads no further back than this run read.
  */
-function nextSince(begun: number, { refused }: Taken): string {
+function nextSince(since: string, begun: number, { refused }: Taken): string {
   const first = refused.reduce((first, { order: { at } }) => Math.min(first, at || first), begun)
-  return new Date(first - DAY).toISOString().slice(0, 19)
+  const [next, latest] = [first, begun].map(time => new Date(time - DAY).toISOString().slice(0, 19)) as [string, string]
+  return next < since && since < latest ? since : next
 }
 
 /** Reads the orders of a shop and makes their documents. The first time, only the latest ones are read. */
@@ -171,8 +174,7 @@ export async function shopOrders(company: Company, shop: ShopConnection): Promis
     : `orders?per_page=100${since && `&after=${from}`}`
   try {
     for await (const page of shopPages(shopCaller(shop), path)) {
-      const orders: unknown = isShopify ? Object(page).orders : page
-      if (!Array.isArray(orders)) throw new Refusal('The shop’s answer holds no orders')
+      const orders = listed(isShopify ? Object(page).orders : page, 'orders')
       await takeOrders(company, orders.map(isShopify ? shopifyOrder : wooOrder), taken, demandStay)
       if (!since) break
     }
@@ -181,7 +183,7 @@ export async function shopOrders(company: Company, shop: ShopConnection): Promis
     throw error
   }
   whole(company, () => {
-    choose(company, { shopSince: nextSince(begun, taken) })
+    choose(company, { shopSince: nextSince(since, begun, taken) })
     logOrders(company, taken)
   })
   return taken

@@ -86,6 +86,20 @@ export const IN_STATES: ReadonlyMap<string, string> = new Map(
     .map(row => [row.slice(0, 2), row.slice(3)]),
 )
 
+/** The letters of each state in addresses, in the order of the codes; some have two kinds. */
+const LETTERS =
+  `JK HP PB CH UK/UT HR DL RJ UP BR SK AR NL MN MZ TR ML AS WB JH OR/OD CT/CG MP GJ DH/DN/DD MH KA GA LD KL
+  TN PY AN TG/TS AP LA`.split(/\s+/)
+
+/** The code of a state whose letters an address names; empty for any others. */
+export function stateBy(letters: string): string {
+  const at = LETTERS.findIndex(known => known.split('/').includes(letters.toUpperCase()))
+  return [...IN_STATES.keys()][at] ?? ''
+}
+
+/** What lies outside India, as a place of supply. */
+export const ABROAD = '96'
+
 /** "27 Maharashtra". */
 export const stateName = (state: string) => `${state} ${IN_STATES.get(state) ?? ''}`.trim()
 

@@ -42,7 +42,11 @@ test('whoever may not see or change something is told the names of real modules'
 })
 
 test.each([
-  ['Sales', 'saveCust, saveItem, exportList customers', 'saveSupp, delCust, savePay, saveExp, importModal items'],
+  [
+    'Sales',
+    'saveCust, saveItem, exportList customers',
+    'saveSupp, delCust, savePay, saveExp, importModal items, shopCSV, ediRead',
+  ],
   ['Store', 'saveSupp, saveItem, saveAdj, saveWhTrf', 'saveCust, delAdj, saveSp, editRec transfers'],
   ['Finance Manager', 'doAlloc, savePay, delPay, saveExp, saveTrf, editRec payments', 'saveSupp, saveAdj, delItem'],
   ['Sales Manager', 'saveSp, importModal customers', 'delSp, importModal suppliers, doApplyCN'],

@@ -31,6 +31,8 @@ import { SERVICE_NAMES } from './mail'
 import { drawService, mailService } from './service.view'
 
 const EDIT = { edit: 'sales' }
+/** Whoever writes to customers gets their addresses. */
+const SEND = { right: 'export', view: 'cust', ...EDIT } as const
 
 interface Entry extends Audience {
   subject: string
@@ -77,7 +79,7 @@ const entry = standingForm<Entry>(
   () => START,
 )
 
-const mktSend = action('mktSend', EDIT, async () => {
+const mktSend = action('mktSend', SEND, async () => {
   const company = CO()
   const { subject, text, ...filter } = entry.read()
   const mail = await mailService()
@@ -109,7 +111,7 @@ async function goOn(company: Company, id: string) {
   toast(told.filter(Boolean).join(' · '), failed || left.length ? 'bad' : 'ok')
 }
 
-const mktRest = action('mktRest', EDIT, async (id: string) => {
+const mktRest = action('mktRest', SEND, async (id: string) => {
   const company = CO()
   const { subject, left } = stored(company, 'campaigns', id)
   if (await askConfirm(`Send “${subject}” to the ${left.length} customer(s) who are left?`, 'Send'))
@@ -214,6 +216,7 @@ export function install() {
     c: '#db2777',
     perm: 'sales',
     sub: 'Newsletters and offers to customer groups, with unsubscribe',
+    lists: () => TABS,
   })
   VIEWS.mkt = () => {
     const open = S.listTabs?.mkt ?? 'new'

@@ -68,7 +68,7 @@ function overdue(company: Company, { n }: AutomationRule, isWanted: Wanted): Aut
 
 /** Whether a customer hasn't answered a quotation yet. */
 const isUnanswered = ({ docs }: Company, doc: Doc) =>
-  live(doc) && !['won', 'lost', 'closed'].includes(doc.status ?? '') && !allBy(docs, 'from', doc.id).length
+  live(doc) && !['won', 'lost', 'closed', 'converted'].includes(doc.status ?? '') && !allBy(docs, 'from', doc.id).length
 
 function unanswered(company: Company, { n }: AutomationRule, isWanted: Wanted): AutomationCase[] {
   return allBy(company.docs, 'type', 'QT').flatMap(doc => {

@@ -17,7 +17,7 @@ import { newEntry, payDocument } from '../../finance/payments/payments'
 import { newEmployee } from '../../payroll/employees'
 import { eraseSubject } from '../../privacy/erasing'
 import { type AutomationRule, newRule, storeRule } from './rules'
-import { autoRun } from './run'
+import { autoRun, toSend } from './run'
 
 holdBack()
 
@@ -223,6 +223,7 @@ test('who has paid, or has enough on account, gets no reminder; a prepared one g
   ])
   pay(first, 100)
   make('SO', 10, { from: offer.id })
+  expect(toSend(company).map(({ docId }) => docId)).toEqual([second.id])
   expect(await run()).toBe(0)
   expect(company.outbox.map(({ docId }) => docId)).toEqual([second.id])
 
@@ -264,7 +265,18 @@ test('an e-mail that may have left never goes again by itself, one that can’t 
   await run({ mail })
   expect(mails).toHaveLength(1)
   expect(told().slice(1)).toEqual(['failed: No answer', 'failed: Email service answered 401'])
-  expect(company.outbox.map(({ tried }) => tried)).toEqual([true, undefined])
+  expect(company.outbox.map(({ tried }) => tried)).toEqual([expect.any(String), undefined])
+})
+
+test('an e-mail that another computer is sending doesn’t leave from here', async () => {
+  add({ n: 0, do: 'email' })
+  make('TI', 100, { due: today() })
+  const saved = async () => {
+    const [item] = company.outbox
+    put(company, 'outbox', { ...item, tried: 'elsewhere' } as never)
+  }
+  await run({ mail, saved })
+  expect([mails, company.outbox]).toMatchObject([[], [{ tried: 'elsewhere' }]])
 })
 
 test('what runs low is ordered once, also while the order waits for approval', async () => {

@@ -1,10 +1,11 @@
 import { demand, Refusal, refusal } from '../../core/access/access'
 import { userSignedIn } from '../../core/access/signin'
 import type { Company } from '../../core/company'
-import { JOBS } from '../../core/jobs'
+import { JOBS, making } from '../../core/jobs'
 import { knowing } from '../../core/kinds/collections'
 import { stored } from '../../core/kinds/references'
 import { put, remove } from '../../core/records/records'
+import { CLOUD } from '../../core/serverlink'
 import { T, typeName } from '../../core/trade/doctypes'
 import { action, CHECKED, onChange, onClick, ROW } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
@@ -18,20 +19,24 @@ import { html } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { chatLink, mailLink } from '../../documents/output/messages'
 import { docFollowed } from '../../documents/storing'
+import { sync } from '../../online/sync/sync.view'
 import { allSaved } from '../../shell/boot.view'
 import { NAV, VIEWS } from '../../shell/menu/menu.view'
 import { mailService } from '../campaigns/service.view'
 import { AU_WHEN, triggerOf } from './cases'
 import { AU_DO, type AutomationRule, newRule, storeRule } from './rules'
-import { type AutomationLogEntry, autoRun, isLeaving, type OutboxItem } from './run'
+import { type AutomationLogEntry, autoRun, isLeaving, type OutboxItem, toSend } from './run'
 
 const EDIT = { edit: 'auto' }
 
-/**
- * Runs the rules of a company, and answers how many cases they handled. Every run starts here, also that which follows
- * when records came from elsewhere.
- */
-export const runRules = (company: Company): Promise<number> =>
+/** No other computer sends the same e-mails once the company server has heard of them. */
+async function savedEverywhere() {
+  await allSaved()
+  if (CLOUD()?.on && !(await sync())) throw new Refusal('The company server has to hear of e-mails first')
+}
+
+/** Runs the rules of a company, and answers how many cases they handled. */
+const runRules = (company: Company): Promise<number> =>
   untilDone(
     'runRules',
     mailService()
@@ -40,15 +45,20 @@ export const runRules = (company: Company): Promise<number> =>
         console.warn(error)
         return {}
       })
-      .then(mail => autoRun(company, { mail, saved: allSaved })),
+      .then(mail => autoRun(company, { mail, saved: savedEverywhere })),
   )
 
 let timer: ReturnType<typeof setTimeout> | undefined
+/** The company whose rules run next. */
+let next: Company | undefined
 
 /** The program goes on meanwhile: a run may wait for many e-mails. */
+const runNext = making('sales', () => void (next && runRules(next).catch(console.error)))
+
 function runSoon(company: Company, wait: number) {
   clearTimeout(timer)
-  if (company.autoRules.length) timer = setTimeout(() => runRules(company).catch(console.error), wait)
+  next = company
+  if (company.autoRules.length) timer = setTimeout(runNext, wait)
 }
 
 const autoRunNow = action('autoRunNow', EDIT, async () => {
@@ -153,22 +163,22 @@ function waiting(id: string): OutboxItem {
   return item
 }
 
-const obSend = action('obSend', EDIT, async (id: string) => {
+const obSend = action('obSend', { right: 'export', ...EDIT }, async (id: string) => {
   const company = CO()
   const { kind, to, subj = '', text } = waiting(id)
-  await openOutside(kind === 'wa' ? chatLink(to, text) : mailLink({ to, subj, body: text }))
+  await openOutside(kind === 'wa' ? chatLink(company, to, text) : mailLink({ to, subj, body: text }))
   remove(company, 'outbox', id)
 })
 
 const obDrop = action('obDrop', EDIT, (id: string) => remove(CO(), 'outbox', waiting(id).id))
 
-const toSend = () => CO().outbox.filter(mayRead)
+const mine = () => toSend(CO()).filter(mayRead)
 
 const outbox = list<OutboxItem>({
   key: 'outbox',
   title: 'Outbox',
   view: 'auto',
-  rows: () => toSend().reverse(),
+  rows: () => mine().reverse(),
   columns: [
     { key: 'name', label: 'To', value: ({ name }) => name },
     { key: 'to', label: 'Number or address', value: ({ to }) => to, behind: 'name' },
@@ -177,7 +187,7 @@ const outbox = list<OutboxItem>({
   ],
   badges: [
     item => isLeaving(item) && html`<span class="pill">Being sent</span>`,
-    item => !isLeaving(item) && item.tried === true && html`<span class="pill">May have been sent</span>`,
+    item => !isLeaving(item) && item.tried !== undefined && html`<span class="pill">May have been sent</span>`,
   ],
   actions: [
     { key: 'send', label: 'Send', icon: 'send', on: onClick(obSend, ROW), when: item => !isLeaving(item) },
@@ -234,7 +244,8 @@ export function install() {
     perm: 'auto',
     sub: 'When something happens, do something – reminders, follow-ups, re-orders',
     counted: 'messages to send',
-    count: () => toSend().length,
+    count: () => mine().length,
+    lists: () => TABS,
   })
   VIEWS.autor = () => ({
     acts: [toAddTo('autor', TABS), { label: 'Run rules now', on: onClick(autoRunNow) }],

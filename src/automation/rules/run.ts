@@ -2,6 +2,7 @@ import { newTask, type Task } from '../../calendar/tasks'
 import { byItself, Refusal, refusal, signedOut } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import { collection } from '../../core/kinds/collections'
+import { derived } from '../../core/records/derived'
 import { allBy, byId, put, remove, whole } from '../../core/records/records'
 import { isDateOdd } from '../../core/saving/clock'
 import { ST } from '../../core/store'
@@ -47,8 +48,8 @@ export interface OutboxItem extends OfCase {
   log: string
   /** The e-mail service gets it. */
   auto?: boolean
-  /** The e-mail service may have got it: nobody heard that it did. */
-  tried?: boolean
+  /** The run that gave it to the e-mail service, which may have got it: nobody heard that it did. */
+  tried?: string
 }
 
 /** When a case was last handled, so that it isn't handled again too soon. */
@@ -204,6 +205,9 @@ function isSettled(company: Company, item: OutboxItem): boolean {
   return docId !== undefined && (!doc || triggerOf(item)?.stands?.(company, doc) === false)
 }
 
+/** The messages that somebody still needs. A payment may have come since the last run. */
+export const toSend = derived((company: Company) => company.outbox.filter(item => !isSettled(company, item)))
+
 const tidy = (company: Company) =>
   remove(
     company,
@@ -211,7 +215,7 @@ const tidy = (company: Company) =>
     company.outbox.filter(item => isSettled(company, item)).map(({ id }) => id),
   )
 
-/** What rules need to send e-mails. `saved` settles when everything is stored. */
+/** What rules need to send e-mails. `saved` settles when everything is stored, wherever others would send the same. */
 export interface Ways {
   mail: Partial<MailConnection>
   saved: () => Promise<unknown>
@@ -247,22 +251,26 @@ export const isLeaving = ({ id }: Pick<OutboxItem, 'id'>) => leaving.has(id)
 
 /** Sends the e-mails that wait for the service. Whenever the program ends, none goes twice, and the rest goes the next time. */
 async function sendMails(company: Company, { mail, saved }: Ways) {
+  const tried = gid()
+  // Another computer may have been first.
+  const isOurs = ({ id }: OutboxItem) => byId(company.outbox, id)?.tried === tried
   // A backup may have taken the company's place.
   while (Object.values(ST.cos).includes(company)) {
     tidy(company)
     const batch = company.outbox.filter(({ auto }) => auto).slice(0, BATCH)
     if (!batch.length) return
-    mark(company, batch, { tried: true })
+    mark(company, batch, { tried })
     for (const { id } of batch) leaving.add(id)
     try {
       await saved()
-      for (const { id } of batch) {
-        await sendMail(company, id, mail)
-        leaving.delete(id)
+      for (const item of batch) {
+        if (isOurs(item)) await sendMail(company, item.id, mail)
+        leaving.delete(item.id)
       }
     } catch (error) {
       // Nothing was saved, or the service takes no more: these are still to be sent.
-      mark(company, batch.filter(isLeaving), { auto: true })
+      const left = batch.filter(item => isLeaving(item) && isOurs(item))
+      mark(company, left, { auto: true })
       throw error
     } finally {
       leaving.clear()
@@ -271,17 +279,15 @@ async function sendMails(company: Company, { mail, saved }: Ways) {
 }
 
 /** Notes how far messages have come that are still there: whatever else changed in them stays. */
-const mark = (company: Company, items: readonly OutboxItem[], state: Pick<OutboxItem, 'auto' | 'tried'>) =>
-  put(
-    company,
-    'outbox',
-    items.flatMap(({ id }) => {
-      const known = byId(company.outbox, id)
-      if (!known) return []
-      const { auto, tried, ...item } = known
-      return { ...item, ...state }
-    }),
-  )
+function mark(company: Company, items: readonly OutboxItem[], state: Pick<OutboxItem, 'auto' | 'tried'>) {
+  const marked = items.flatMap(({ id }) => {
+    const known = byId(company.outbox, id)
+    if (!known) return []
+    const { auto, tried, ...item } = known
+    return { ...item, ...state }
+  })
+  byItself(() => put(company, 'outbox', marked))
+}
 
 /** Gives the service one e-mail. What fails stays in the outbox; where the service takes no more at all, that is thrown. */
 async function sendMail(company: Company, id: string, mail: Partial<MailConnection>) {

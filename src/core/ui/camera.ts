@@ -54,27 +54,26 @@ const drawView = () => html`
 /** Shows what the camera sees until there is a code. Answers nothing where the window was closed before. */
 export async function scanCode(): Promise<string | undefined> {
   if (!hasCamera()) throw new Refusal('This device has no camera access')
+  const failed = ({ message }: Error) => {
+    throw new Refusal(`Camera: ${message}`)
+  }
+  const stream = await navigator.mediaDevices.getUserMedia({ video: { facingMode: 'environment' } }).catch(failed)
   let isOpen = true
   const closed = () => {
     isOpen = false
   }
   openModal('Scan with the camera', drawView, { nofocus: true, closed })
-  let stream: MediaStream | undefined
+  render()
+  const video = document.querySelector('#camera') as HTMLVideoElement
+  video.srcObject = stream
   try {
-    // Until it is allowed, the window may have been closed.
-    stream = await navigator.mediaDevices.getUserMedia({ video: { facingMode: 'environment' } })
-    const video = document.querySelector<HTMLVideoElement>('#camera')
-    if (!isOpen || !video) return
-    video.srcObject = stream
-    const code = await findCode(video, () => isOpen)
+    const code = await findCode(video, () => isOpen).catch(error => isOpen && failed(error))
     if (!code) return
     navigator.vibrate?.(60)
     toast(`Scanned ${code}`, 'ok')
     return code
-  } catch (error) {
-    if (isOpen) throw new Refusal(`Camera: ${(error as Error).message}`)
   } finally {
-    for (const track of stream?.getTracks() ?? []) track.stop()
+    for (const track of stream.getTracks()) track.stop()
     if (isOpen) closeModal()
   }
 }

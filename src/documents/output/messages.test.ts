@@ -24,9 +24,14 @@ test('a message tells the total of the paper, and its links hold nothing but wha
   expect(message.body).toMatch(/2\.835.* \$& Amal$/)
   const link = mailLink({ to: 'a@b.example,c@d.example?bcc=spy@e.example', subj: 'A&B', body: '1+1 #2\n' })
   expect(link).toBe('mailto:a@b.example,c@d.example%3Fbcc%3Dspy@e.example?subject=A%26B&body=1%2B1%20%232%0A')
-  expect(chatLink('+971 (50) 12-34', 'a&b')).toBe('https://wa.me/971501234?text=a%26b')
+  expect(chatLink(company, '+971 (50) 12-34', 'a&b')).toBe('https://wa.me/971501234?text=a%26b')
   // Local numbers of mobiles get their country; others stay as they are.
-  expect(['050 123 4567', '501234567', '00971501234567', '04 123 4567'].map(waNum)).toEqual([
+  const dialled = (country: string, ...phones: string[]) =>
+    phones.map(phone => waNum(newCompany({ settings: { country } }), phone))
+  expect(dialled('AE', '050 123 4567', '501234567', '00971501234567', '04 123 4567')).toEqual([
     ...['971501234567', '971501234567', '971501234567', '041234567'],
   ])
+  expect(dialled('SA', '050 123 4567')).toEqual(['966501234567'])
+  expect(dialled('IN', '98765 43210', '+98 765 43210')).toEqual(['919876543210', '9876543210'])
+  expect(dialled('PK', '0300-1234567', '+92 300 1234567')).toEqual(['923001234567', '923001234567'])
 })

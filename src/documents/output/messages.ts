@@ -52,12 +52,28 @@ export function shareText(company: Company, doc: Doc): string {
 export const mailLink = ({ to, subj, body }: Message) =>
   `mailto:${encodeURIComponent(to).replace(/%(40|2C)/g, decodeURIComponent)}?subject=${encodeURIComponent(subj)}&body=${encodeURIComponent(body)}`
 
-/** A number as it is dialled from abroad. Mobile numbers of the Emirates are often written without their country. */
-export function waNum(phone: string): string {
-  const digits = phone.replace(/\D/g, '').replace(/^00/, '')
-  return /^(05\d{8}|5\d{8})$/.test(digits) ? `971${digits.replace(/^0/, '')}` : digits
+/** Mobile numbers as people write them at home, and what comes before them from abroad. */
+const EMIRATES = ['971', /^0?(5\d{8})$/] as const
+const MOBILES: Record<string, readonly [code: string, number: RegExp]> = {
+  AE: EMIRATES,
+  SA: ['966', /^0?(5\d{8})$/],
+  BH: ['973', /^([36]\d{7})$/],
+  OM: ['968', /^([79]\d{7})$/],
+  QA: ['974', /^([3-7]\d{7})$/],
+  KW: ['965', /^([4-69]\d{7})$/],
+  IN: ['91', /^0?([6-9]\d{9})$/],
+  PK: ['92', /^0?(3\d{9})$/],
+  GB: ['44', /^0?(7\d{9})$/],
+}
+
+/** A number as it is dialled from abroad. One without a country is of the company's own. */
+export function waNum({ settings }: Company, phone: string): string {
+  const digits = phone.replace(/\D/g, '')
+  if (/^\D*(\+|00)/.test(phone)) return digits.replace(/^00/, '')
+  const [code, number] = MOBILES[settings.country] ?? EMIRATES
+  return digits.replace(number, `${code}$1`)
 }
 
 /** Opens a chat with a number; without one, the user chooses somebody. */
-export const chatLink = (phone: string, text: string) =>
-  `https://wa.me/${waNum(phone)}?text=${encodeURIComponent(text)}`
+export const chatLink = (company: Company, phone: string, text: string) =>
+  `https://wa.me/${waNum(company, phone)}?text=${encodeURIComponent(text)}`

@@ -23,7 +23,7 @@ export const docShare = action('docShare', exporting, async (id: string) => {
       <button class="btn" ${onClick(mailInstead, id)}>E-mail</button>
       <button class="btn" ${onClick(docPDF, id)}>Download PDF</button>
       <a class="btn pri" target="_blank" rel="noopener" ${onClick(typedIsOut)}
-        href="${chatLink(getD(id).partyPhone ?? '', chat.draft().text)}">WhatsApp</a>`,
+        href="${chatLink(CO(), getD(id).partyPhone ?? '', chat.draft().text)}">WhatsApp</a>`,
   })
 })
 

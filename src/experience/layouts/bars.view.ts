@@ -1,9 +1,11 @@
 import { goToBooks } from '../../books/accounting/books.view'
 import { action, onClick } from '../../core/ui/actions'
 import { S, SET } from '../../core/ui/state'
+import { windowWidth } from '../../core/ui/width'
 import { html } from '../../core/values/html'
 import { newDocPick } from '../../documents/lists/documents.view'
 import { go, lHeadOf, lHeads, navEntry, viewMod } from '../../shell/menu/menu.view'
+import { drawSearchBox } from '../../shell/menu/search.view'
 import { drawFlyout } from './sides.view'
 import { openWays, toScreen, toWrite, type Way } from './ways.view'
 
@@ -44,7 +46,8 @@ export function drawRoleBar() {
         html`<button class="btn quiet" aria-haspopup="true" ${head.key === lHeadOf(S.view) && html`aria-current="true"`}>${head.title} ▾</button>`,
         head,
       ),
-    )}`,
+    )}
+    ${drawSearchBox(windowWidth() < 1200 ? '' : 'Tell me what you want to do')}`,
     html`
       ${links.map(link => drawLink(link))}
       ${begun.length > 0 && html`<span class="push">+ New:</span>${begun.map(way => drawLink(way))}`}`,
@@ -66,17 +69,20 @@ export function drawSpaces() {
     ${drawLink({ label: 'My home', on: onClick(lpGo, 'home') }, isHome && current === 'home')}
     ${lHeads()
       .filter(({ key }) => key !== 'home')
-      .map(({ key, title }) => drawLink({ label: title, on: onClick(lpGo, key) }, current === key))}`,
+      .map(({ key, title }) => drawLink({ label: title, on: onClick(lpGo, key) }, current === key))}
+    ${drawSearchBox('')}`,
   ]
 }
 
 export const drawAppsBar = () => [
   html`
   <button class="btn quiet" title="All apps" ${onClick(go, 'dash')}>▦ Apps</button>
-  ${S.view !== 'dash' && html`<b>${navEntry(viewMod(S.view))?.n}</b>`}`,
+  ${S.view !== 'dash' && html`<b>${navEntry(viewMod(S.view))?.n}</b>`}
+  ${drawSearchBox('')}`,
 ]
 
 export const drawCommandBar = () => [
   html`
+  ${drawSearchBox('Type anything – “invoice Ali”, “salary”, “new item” …')}
   <button class="btn" ${onClick(newDocPick, 'sales')}>+ New</button>`,
 ]

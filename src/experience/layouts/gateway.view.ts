@@ -9,6 +9,7 @@ import { newDoc } from '../../documents/editor/draft.view'
 import { LAY } from '../../shell/layout.view'
 import { SHORTCUTS } from '../../shell/menu/keys.view'
 import { go, mayOpen } from '../../shell/menu/menu.view'
+import { search } from '../../shell/menu/search.view'
 import { onReport } from '../../shell/reportlinks.view'
 import { logout } from '../../shell/users/signin.view'
 import { newestDocs } from './homes.view'
@@ -102,14 +103,21 @@ export function lHomeGateway() {
 
 /** Escape leaves a menu or a field first. */
 const isFree = (target: Element) =>
+  LAY() === 'gateway' &&
   !openDialogs().length &&
   !document.querySelector('.menu:popover-open') &&
   !target.closest('input, textarea, select, [contenteditable]')
 
+function openCompanies() {
+  document.getElementById('own')?.showPopover()
+  document.getElementById('wsSel')?.focus()
+}
+
 export function install() {
-  SHORTCUTS.push({
-    keys: 'Escape',
-    when: target => LAY() === 'gateway' && S.view !== 'dash' && isFree(target),
-    run: () => go('dash'),
-  })
+  SHORTCUTS.push(
+    { keys: 'Escape', when: target => isFree(target) && S.view !== 'dash', run: () => go('dash') },
+    // As its top bar tells.
+    { keys: 'K', when: isFree, run: openCompanies },
+    { keys: 'G', when: isFree, run: search },
+  )
 }

@@ -20,7 +20,7 @@ const ON_PAGE = 9
 export function cataloguePages(company: Company, { category, phone, showPrices }: Catalogue): Html[] {
   const { name, logo, color } = company.settings
   const items = ofCategory(company, category)
-  const number = waNum(phone)
+  const number = waNum(company, phone)
   const head = html`
     <header>
       ${pictureOf(logo) && html`<img src="${pictureOf(logo)}" alt="">`}

@@ -171,7 +171,7 @@ function noteCompany(company: Company, before: Company) {
     name => [name, changedRows(before[name], company[name])] as const,
   )
   const count = rows.reduce((sum, [, { size }]) => sum + size, 0)
-  const step = count > 1 && count <= TOGETHER ? gid() : undefined
+  const step = (count > 1 || isByItself()) && count <= TOGETHER ? gid() : undefined
   for (const [name, changed] of rows) noteChanges(collectionOf(id, name), changed, step)
   if (company.settings !== before.settings)
     noteChanges(collectionOf(id, 'settings'), changedFields(before.settings, company.settings))

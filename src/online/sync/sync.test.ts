@@ -1,4 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { newRule } from '../../automation/rules/rules'
+import { autoRun } from '../../automation/rules/run'
 import { byItself, signInAs } from '../../core/access/access'
 import { rolePreset } from '../../core/access/roles'
 import type { User } from '../../core/access/users'
@@ -212,4 +214,36 @@ test('what was withheld comes with whoever may read it, and nobody wipes it on t
   for (const device of [shared, one])
     await at(device, () => expect(open().employees).toMatchObject([{ ...employee, name: 'Omar Ali' }]))
   await at(shared, () => expect(syncState().conflicts).toEqual([]))
+})
+
+test('a reminder that two computers find at the same time leaves once', async () => {
+  const rule = { ...newRule(), name: 'Late', n: 0, do: 'email' } as const
+  const due = invoice('d1', {
+    partyId: 'c1',
+    partyName: 'c1',
+    due: today(),
+    status: 'sent',
+    lines: [{ desc: 'Pen', qty: 1, price: 5 }],
+  })
+  const { one, other } = await firm(
+    newCompany({ customers: [customer('c1', { email: 'c1@x.test' })], docs: [due], autoRules: [rule] }),
+  )
+  const { fetch } = globalThis
+  let mails = 0
+  globalThis.fetch = async (...call) => {
+    if (!String(call[0]).includes('brevo')) return fetch(...call)
+    mails++
+    return new Response('', { status: 201 })
+  }
+  const run = () => autoRun(open(), { mail: { kind: 'brevo', key: 'k' }, saved: cloudSync })
+  for (const device of [one, other]) await at(device, run)
+  globalThis.fetch = fetch
+  expect(mails).toBe(1)
+  for (const device of [one, other, one]) await synced(device)
+  for (const device of [one, other])
+    await at(device, () => {
+      expect(open().outbox).toEqual([])
+      expect(open().autoLog).toMatchObject([{ res: 'email sent to c1@x.test' }])
+      expect(syncState().conflicts).toEqual([])
+    })
 })

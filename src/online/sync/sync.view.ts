@@ -45,20 +45,22 @@ async function isNewest(): Promise<boolean> {
   return !(await globalThis.desktop?.newer())
 }
 
-async function sync() {
+/** Answers whether this computer and the others now have the same. */
+export async function sync(): Promise<boolean> {
   // What changes while a run is under way has a run of its own.
-  if (CS.busy) return syncSoon()
-  if (!(await isNewest())) return
+  if (CS.busy) syncSoon()
+  if (CS.busy || !(await isNewest())) return false
   const before = JV_VER
   const days = timesheets()
   const { current } = ST.meta
   const isDone = await cloudSync()
   // Somebody has deleted the company that was open. What is on the screen belongs to none of the others.
   if (ST.meta.current !== current) openCompany(firstCompany())
-  if (!isDone) return
+  if (!isDone) return false
   if (timesheets().some((sheets, at) => sheets !== days[at])) renewSalaries()
   makeLate()
   if (JV_VER !== before) renewForms()
+  return true
 }
 
 /** Who keeps the days needn't know what they pay: drafts follow them where somebody does who may write them. */

@@ -47,10 +47,11 @@ function drawMessages(): Html {
   const paidTo = (id: string) => (run ? paidOf(CO(), run, id) : 0)
   const rows = selRows().filter(({ id }) => paidTo(id) > 0)
   const drawRow = ({ id, e }: (typeof rows)[number]) => {
-    const number = waNum(e.phone2 || e.phone || '')
+    const phone = e.phone2 || e.phone || ''
+    const number = waNum(CO(), phone)
     const amount = paidTo(id)
     const link = () =>
-      html`<a class="btn" target="_blank" rel="noopener" href="${chatLink(number, salaryMsg(CO(), e, amount, sheetMonth()))}" ${onClick(waOpen, id)}>${S.told?.includes(id) ? '✓ Opened' : 'Send'}</a>`
+      html`<a class="btn" target="_blank" rel="noopener" href="${chatLink(CO(), phone, salaryMsg(CO(), e, amount, sheetMonth()))}" ${onClick(waOpen, id)}>${S.told?.includes(id) ? '✓ Opened' : 'Send'}</a>`
     return html`
       <tr id="msg-${id}">
         <td dir="auto">${e.code} ${e.name}</td>

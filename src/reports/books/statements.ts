@@ -1,3 +1,4 @@
+import { UNTAGGED } from '../../books/balances'
 import { OPENING } from '../../books/entries'
 import { journal } from '../../books/journal'
 import { GROUPS, inProfit, ledgerInfo } from '../../books/ledgers'
@@ -6,7 +7,7 @@ import type { Company } from '../../core/company'
 import { halfCoin, inCoins, money, moneyRound } from '../../core/money/money'
 import { F } from '../../core/settings/features'
 import { daysBetween, fdate } from '../../core/values/dates'
-import { COST_CENTRE, type ReportFilter } from '../filter'
+import { COST_CENTRE, NOT_TAGGED, type ReportFilter } from '../filter'
 import { amounts, type Cell, numbers, type Report, type ReportRow, texts, toLedger } from '../report'
 import { OF_LEDGERS, report } from '../reports'
 
@@ -25,7 +26,7 @@ function profitAndLoss(company: Company, { from, to, cc }: ReportFilter): Report
       (g[group] ?? []).toSorted((a, b) => b.amount - a.amount).map(ledger => ledgerRow('   ', ledger)),
     )
   return {
-    title: `Profit & Loss${centre ? ` · ${centre}` : ''}`,
+    title: `Profit & Loss${centre ? ` · ${centre === UNTAGGED ? NOT_TAGGED : centre}` : ''}`,
     cols: [...texts('Account'), ...amounts('Amount')],
     rows: [
       head('INCOME'),

@@ -117,6 +117,7 @@ test('data is for those who may have the reports with the same lines', () => {
   const maySee = (access: object) => !refusal(access)
   const staff = () => withData({ ...FIRST, data: 'staff', cols: 'month' }, maySee)
   expect(staff()).toMatchObject({ measure: 'gross', rows: 'department', cols: '', fk: '' })
+  saveOwn(company, { ...staff(), name: 'Pay' })
   const user = {
     ...newUser('Custom'),
     id: 'u',
@@ -133,6 +134,7 @@ test('data is for those who may have the reports with the same lines', () => {
     false,
     false,
   ])
+  expect(() => saveOwn(company, { ...staff(), name: 'Pay' })).toThrow('You do not have access')
   const stocked = { data: 'stock', rows: 'item' }
   expect([
     may({ ...stocked, measure: 'qty' }),

@@ -1,4 +1,4 @@
-import { type Access, allOf, Refusal } from '../../core/access/access'
+import { type Access, allOf, demand, Refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import { collection } from '../../core/kinds/collections'
 import { storeRecord } from '../../core/kinds/storing'
@@ -166,6 +166,8 @@ export function saveOwn(company: Company, query: ReportQuery): OwnReport {
   const name = query.name.trim()
   if (!name) throw new Refusal('Give the report a name', { field: 'name' })
   const same = company.myReports.find(report => report.name === name)
+  // Nobody replaces what he can't see.
+  if (same) demand(queryAccess(same))
   const report = { ...same, ...query, name, id: same?.id ?? `mr${gid()}` }
   storeRecord(company, 'myReports', report, report)
   return report

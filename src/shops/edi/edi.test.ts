@@ -168,6 +168,7 @@ test('an order of a chain becomes a sales order once, and its invoice goes back 
   binDocument(company, invoice.id)
   binDocument(company, order.id)
   expect(ediTake(company, text).made).toBe(0)
+  expect(ediTake(company, `UNH+1'BGM+220+9'NAD+BY+${CHAIN}'`).refused).toEqual(['9: Nothing was ordered'])
 })
 
 const line = (more: Partial<DocLine>): DocLine => ({ desc: 'Pen', qty: 3, price: 3.33, tax: 5, ...more })

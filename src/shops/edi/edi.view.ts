@@ -32,7 +32,7 @@ declare module '../../core/ui/state' {
 
 const EDIT = { edit: 'sales' }
 
-const ediRead = action('ediRead', EDIT, async ([file]: File[]) => {
+const ediRead = action('ediRead', { right: 'import', ...EDIT }, async ([file]: File[]) => {
   if (!file) return
   const company = CO()
   const text = ediText(new Uint8Array(await file.arrayBuffer()))
@@ -158,6 +158,7 @@ export function install() {
     c: '#0369a1',
     perm: 'sales',
     sub: 'Orders from retail chains (EDIFACT) and invoices back to them',
+    lists: () => TABS,
   })
   VIEWS.edi = () => ({
     acts: [

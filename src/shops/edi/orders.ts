@@ -97,6 +97,7 @@ function ediMake(company: Company, order: EdiOrder, customer: Party): Doc | unde
   const { number, deliver, dp } = order
   const id = `${order.buyer}/${number}`
   if (!number) throw new Refusal('The order has no number')
+  if (!order.lines.length) throw new Refusal('Nothing was ordered')
   if (isTaken(company, 'edi', id)) return
   const date = order.date || today()
   const notes = [
