@@ -202,7 +202,7 @@ export function install() {
     return {
       title: SET().name.replace(/\s*\(Sample\)/, ''),
       sub: `${lbl} · ${fdate(from)}${from === to ? '' : ` – ${fdate(to)}`}`,
-      acts: [home !== undefined && { label: `◀ ${labelOf(LAY())}`, on: onClick(dashClassic, false) }, drawPeriods()],
+      acts: [...(home ? [{ label: `◀ ${labelOf(LAY())}`, on: onClick(dashClassic, false) }] : []), drawPeriods()],
       html: drawSoon(drawFiguresPage),
     }
   }

@@ -90,8 +90,9 @@ const drawSide = ({ side, top }: Layout) => html`
 
 /** Where the side panel has no room for them: the company, its user, and the state of saving. */
 const drawOwn = () => html`
-  <button class="btn quiet own" popovertarget="own" aria-label="Company, user and saving">
-    <i class="dot ${saveState.mode}" title="${saveState.text}"></i><span dir="auto" title="${SET().name}">${SET().name}</span> ▾
+  <button class="btn quiet own" popovertarget="own">
+    <i class="dot ${saveState.mode}" title="${saveState.text}"></i><span dir="auto" title="${SET().name}">${SET().name}</span>
+    <b class="said">Company, user and saving</b> ▾
   </button>
   <div class="menu" id="own" popover>${drawCompany()}${drawAll(sideFoot)}${drawSaved()}</div>`
 
