@@ -12,7 +12,7 @@ import { go, mayOpen } from '../../shell/menu/menu.view'
 import { search } from '../../shell/menu/search.view'
 import { onReport } from '../../shell/reportlinks.view'
 import { logout } from '../../shell/users/signin.view'
-import { newestDocs } from './homes.view'
+import { newestDocs } from './figures.view'
 
 // The home page that is used by keys: each button tells its own.
 

@@ -1,8 +1,9 @@
 import { layouts } from '../../shell/layout.view'
 import { drawAppsBar, drawCommandBar, drawGatewayBar, drawRoleBar, drawSpaces } from './bars.view'
 import { install as gateway, lHomeGateway } from './gateway.view'
-import { lHomeAppGrid, lHomeFlow, lHomeLaunchpad, lHomeQL, lHomeRoleCenter } from './homes.view'
+import { lHomeAppGrid, lHomeFlow, lHomeLaunchpad, lHomeRoleCenter } from './homes.view'
 import { drawDock, drawFolding, drawRail, drawSections } from './sides.view'
+import { lHomeQL } from './today.view'
 import { install as waiting } from './waiting.view'
 
 export function install() {

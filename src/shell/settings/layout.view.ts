@@ -1,6 +1,7 @@
 import { action, onClick } from '../../core/ui/actions'
 import { cancelButton, closeModal, openModal, toast } from '../../core/ui/dialogs'
 import { UIPset } from '../../core/ui/prefs'
+import { S } from '../../core/ui/state'
 import { html } from '../../core/values/html'
 import { LAY } from '../layout.view'
 import { go, mayOpen } from '../menu/menu.view'
@@ -16,6 +17,7 @@ const layoutSet = action('layoutSet', {}, (key: string) => {
     prefs.shell = key === 'eb' ? 'eb' : undefined
   })
   closeModal()
+  S.dashClassic = false
   // The others have a page of their own there.
   if (!['eb', 'classic'].includes(key) && mayOpen('dash')) go('dash')
   toast(`Screen layout: ${labelOf(key)}`, 'ok')
