@@ -5,6 +5,7 @@ import type { Company } from '../core/company'
 import type { Name } from '../core/kinds/collections'
 import { type AnyRecord, recordsOf } from '../core/kinds/references'
 import { byId } from '../core/records/records'
+import { F } from '../core/settings/features'
 import { type Period, periodOf } from '../core/values/periods'
 import type { Grouping } from './periods'
 
@@ -46,7 +47,6 @@ export interface ReportPick {
   all?: string
   /** The one that comes first, if it isn't the first in the list. */
   first?(company: Company): string | undefined
-  feature?: string
 }
 
 export const CUSTOMER: ReportPick = { key: 'party', label: 'Customer', of: 'customers' }
@@ -73,11 +73,10 @@ export const COST_CENTRE: ReportPick = {
   key: 'cc',
   label: 'Cost centre / project',
   options(company) {
-    const centres = costCentres(company).map(name => [name, name] as const)
+    const centres = (F(company, 'cc') ? costCentres(company) : []).map(name => [name, name] as const)
     return centres.length ? [...centres, [UNTAGGED, NOT_TAGGED]] : []
   },
   all: 'All',
-  feature: 'cc',
 }
 
 /** The ids that can be chosen. */

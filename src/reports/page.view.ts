@@ -18,16 +18,7 @@ import { repOptModal } from './options.view'
 import { repCSV, repPDF, repPrint, repXLS } from './output.view'
 import { type Grouping, RANGES } from './periods'
 import type { Report } from './report'
-import {
-  buildReport,
-  describe,
-  filterFor,
-  hasReport,
-  picksOf,
-  type ReportKind,
-  reportKind,
-  reportMenu,
-} from './reports'
+import { buildReport, describe, filterFor, hasReport, type ReportKind, reportKind, reportMenu } from './reports'
 import { schedModal } from './schedules/schedules.view'
 import { narrowed } from './shaping'
 import { drawStaffFilter } from './staff/filter.view'
@@ -126,7 +117,7 @@ function drawHead(kind: ReportKind, filter: ReportFilter): Html {
             )}</optgroup>`,
         )}
       </select>
-      ${picksOf(CO(), kind).map(pick => isOffered(CO(), pick) && drawPick(pick, filter))}
+      ${kind.picks?.map(pick => isOffered(CO(), pick) && drawPick(pick, filter))}
       ${kind.asOf && drawDay('to', 'As of', filter)}
       <input class="search push" type="search" id="rep-seek" value="${S.repQ}" aria-label="Search in this report"
         placeholder="Search in this report" ${onInput(repSeek, VALUE)}>

@@ -72,10 +72,6 @@ const kinds = new Map<string, ReportKind>()
 /** Adds a report to the menu. It takes the place of an earlier one with its key. */
 export const report = (kind: ReportKind) => void kinds.set(kind.key, kind)
 
-/** What is chosen for a report in this company. */
-export const picksOf = (company: Company, { picks = [] }: ReportKind) =>
-  picks.filter(({ feature }) => !feature || F(company, feature))
-
 /** What the user needs to see a report, and for all that he keeps of it: its columns, its place among the favourites. */
 export function reportAccess(key: string): Access {
   const { group, right, view } = kinds.get(key) ?? {}
@@ -146,7 +142,7 @@ const made = derivedFor(
 /** What a report is made for, unless somebody chose something else. */
 export function filterFor(company: Company, kind: ReportKind, chosen: Partial<ReportFilter>): ReportFilter {
   const { from, to } = kind.own?.(company) ?? {}
-  return filled(company, { ...chosen, from: chosen.from || from, to: chosen.to || to }, picksOf(company, kind))
+  return filled(company, { ...chosen, from: chosen.from || from, to: chosen.to || to }, kind.picks)
 }
 
 /** A report with all its columns. Whoever shows it leaves out those that the user may not see. */

@@ -5,7 +5,7 @@ import { action, onClick } from '../../core/ui/actions'
 import { attempt } from '../../core/ui/attempt'
 import { toast } from '../../core/ui/dialogs'
 import { drawFigures, type Figures } from '../../core/ui/figures'
-import { CO, money, S } from '../../core/ui/state'
+import { CO, F, money, S } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
 import { mayOpen, mayView, type ScreenView, VIEW_PARENT, VIEWS } from '../../shell/menu/menu.view'
 import { onReport, reportAct } from '../../shell/reportlinks.view'
@@ -53,15 +53,18 @@ function figureOf(tile: (typeof BI_TILES)[number]): Figures {
   }
 }
 
+interface Part {
+  key: string
+  view?: string
+  feature?: string
+}
+
 /** Parts in the user's order, without those that he hides or may not see. */
-const shownOf = <Part extends { key: string; view?: string }>(
-  parts: readonly Part[],
-  order: readonly string[],
-  hidden: readonly string[],
-) =>
-  order.flatMap(
-    key => parts.find(part => part.key === key && !hidden.includes(key) && mayView(part.view ?? 'rep')) ?? [],
-  )
+function shownOf<P extends Part>(parts: readonly P[], order: readonly string[], hidden: readonly string[]): P[] {
+  const isOpen = ({ key, view = 'rep', feature }: Part) =>
+    !hidden.includes(key) && mayView(view) && (!feature || F(feature))
+  return order.flatMap(key => parts.filter(part => part.key === key && isOpen(part)))
+}
 
 function drawContext(): Html {
   const { now, before, range } = figures()

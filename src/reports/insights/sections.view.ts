@@ -160,14 +160,15 @@ interface Section {
   draw: () => Html
   /** Of the twelve columns of the screen. */
   width: 5 | 7
-  /** The module that it belongs to. */
+  /** The module that it belongs to, and the switch that it needs. */
   view?: string
+  feature?: string
 }
 
 /** What stands below the figures. */
 export const BI_SECTIONS: readonly Section[] = [
   { key: 'trend', label: 'Sales trend & growth · 12 months', draw: drawTrend, width: 7 },
-  { key: 'cc', label: 'Branch / department comparison', draw: drawCentres, width: 5 },
+  { key: 'cc', label: 'Branch / department comparison', draw: drawCentres, width: 5, feature: 'cc' },
   { key: 'ent', label: 'Entity comparison', draw: drawEntities, width: 7 },
   { key: 'cust', label: 'Most profitable customers', draw: drawCustomers, width: 5, view: 'sales' },
   { key: 'sched', label: 'Scheduled reports', draw: drawSchedules, width: 7 },
