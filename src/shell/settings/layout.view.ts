@@ -46,5 +46,5 @@ const drawCard = () => html`
 
 export function install() {
   MENU_ITEMS.push({ key: 'layout', label: 'Screen layout', on: onClick(layoutPick) })
-  SET_CARDS.push({ tab: 'look', draw: drawCard })
+  SET_CARDS.unshift({ tab: 'look', draw: drawCard })
 }
