@@ -40,6 +40,7 @@ import { cashFlow } from './payments/payments'
 // What the dashboard shows of money: earned, spent, owed, and in hand.
 
 const period = () => turnover(CO(), dashRange())
+
 /** All that was spent besides goods, as far as the user may see it. */
 export function spentIn(period: Period): number {
   const { spent, nonStock, landed } = turnover(CO(), period)
