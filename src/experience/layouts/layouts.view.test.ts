@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { vatFigures } from '../../books/taxreturn'
 import { signInAs } from '../../core/access/access'
 import { newUser } from '../../core/access/users'
 import { put } from '../../core/records/records'
@@ -17,6 +18,7 @@ import { install } from '../../modules'
 import { LAY } from '../../shell/layout.view'
 import { NAV } from '../../shell/menu/menu.view'
 import { LAYOUTS, LH } from '../../shell/menu/order'
+import { taxOwed } from '../../tax/gst'
 import { WAITING, type WaitingKey } from './waiting'
 
 install()
@@ -135,6 +137,12 @@ test.each(['flow', 'rolecenter', 'launchpad', 'qlcc', 'gateway'])(
     expect(texts('#main').join()).not.toContain(document?.number)
   },
 )
+
+test('what is owed of the tax is what its returns come to so far', () => {
+  const { net } = vatFigures(CO(), { from: '2000-01-01', to: today() })
+  expect(net).toBeGreaterThan(0)
+  expect(taxOwed(CO(), today())).toBeCloseTo(net, 2)
+})
 
 test('a new company has nothing to do today', () => {
   const state = freshState()
