@@ -109,7 +109,7 @@ const isFree = (target: Element) =>
   !target.closest('input, textarea, select, [contenteditable]')
 
 function openCompanies() {
-  document.getElementById('own')?.showPopover()
+  document.querySelector<HTMLElement>('.own')?.click()
   document.getElementById('wsSel')?.focus()
 }
 
