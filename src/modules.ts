@@ -80,6 +80,7 @@ import * as typeNames from './documents/settings/typenames.view'
 import * as finding from './experience/finding.view'
 import * as gettingStarted from './experience/gettingstarted.view'
 import * as help from './experience/help.view'
+import * as homePages from './experience/layouts/layouts.view'
 import * as recent from './experience/recent.view'
 import * as foundRecords from './experience/records.view'
 import * as accounts from './finance/accounts.view'
@@ -285,6 +286,7 @@ import * as records from './shell/records.view'
 import * as companies from './shell/settings/companies.view'
 import * as company from './shell/settings/company.view'
 import * as features from './shell/settings/features.view'
+import * as layoutChoice from './shell/settings/layout.view'
 import * as lists from './shell/settings/lists.view'
 import * as numbering from './shell/settings/numbering.view'
 import * as region from './shell/settings/region.view'
@@ -416,6 +418,7 @@ const modules: { install(): void }[] = [
     staffDashboard,
     opsDashboard,
     gettingStarted,
+    homePages,
     demo,
     webDemo,
     dashboard,
@@ -465,7 +468,7 @@ const modules: { install(): void }[] = [
   ...[fifoReport, movementReports, lookups, taskReport],
   ...[retailReports, einvoiceReport, attendanceReports, payrollReports, peopleReports, staffRegisters],
   ...[headcountReports, dayReports, salaryReports, payingReports],
-  ...[screenLooks, letters, sorting, privacy, aiConnection],
+  ...[layoutChoice, screenLooks, letters, sorting, privacy, aiConnection],
   ...[alerts, alertReports, alertCards, asking],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
   ...[search, favouriteScreens, help, recent, foundRecords, finding],
