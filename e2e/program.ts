@@ -17,4 +17,5 @@ afterAll(async () => {
 export const ORIGIN = new URL(server.resolvedUrls?.local[0] ?? '').origin
 
 /** A new user's browser. Its pages share their storage, and `goto('/')` opens the program in them. */
-export const newBrowser = (options: BrowserContextOptions = {}) => browser.newContext({ baseURL: ORIGIN, ...options })
+export const newBrowser = (options: BrowserContextOptions = {}) =>
+  browser.newContext({ baseURL: ORIGIN, reducedMotion: 'reduce', ...options })

@@ -74,6 +74,7 @@ import * as labels from './documents/settings/labels.view'
 import * as texts from './documents/settings/texts.view'
 import * as typeNames from './documents/settings/typenames.view'
 import * as gettingStarted from './experience/gettingstarted.view'
+import * as motion from './experience/motion.view'
 import * as accounts from './finance/accounts.view'
 import * as assets from './finance/assets/assets.view'
 import * as assetBooks from './finance/assets/booking'
@@ -387,6 +388,7 @@ const modules: { install(): void }[] = [
     staffDashboard,
     opsDashboard,
     gettingStarted,
+    motion,
     demo,
     webDemo,
     dashboard,
