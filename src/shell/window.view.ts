@@ -2,7 +2,7 @@ import { ownCompanies } from '../core/companies'
 import { saveState, saveStateChanged } from '../core/saving/state'
 import { APP_NAME } from '../core/settings/features'
 import { ST } from '../core/store'
-import { action, byKeys, onChange, onClick, VALUE } from '../core/ui/actions'
+import { action, byKeys, mayClick, onChange, onClick, VALUE } from '../core/ui/actions'
 import { attempt, reason } from '../core/ui/attempt'
 import { toast } from '../core/ui/dialogs'
 import { mayDrop } from '../core/ui/forms/unfinished'
@@ -26,6 +26,7 @@ import {
   viewMod,
 } from './menu/menu.view'
 import { drawMenuBar } from './menu/menubar.view'
+import { drawSearchBox } from './menu/search.view'
 import { drawToolsBox } from './menu/toolsbox.view'
 
 export const switchCo = action('switchCo', {}, async (id: string) => {
@@ -81,7 +82,7 @@ const drawSide = () => html`
         )}
       </select>
     </div>
-    ${ebOn() ? drawToolsBox() : drawMenu()}
+    ${ebOn() ? drawToolsBox() : html`${drawSearchBox('Search')}${drawMenu()}`}
     ${drawAll(sideFoot)}
     ${drawSaved()}
   </aside>`
@@ -96,7 +97,8 @@ function drawAct(act: Act | Html) {
  * The buttons of a title band, and a menu for those that are seldom needed. Where one works for long, all are in sight.
  * Elsewhere, a narrow window shows the first two: a second row of buttons would take the room of two records.
  */
-function drawActs(acts: readonly (Act | Html | false | undefined)[], stay = false): Html {
+function drawActs(all: readonly (Act | Html | false | undefined)[], stay = false): Html {
+  const acts = all.filter(act => act && (act instanceof Html || mayClick(act.on)))
   const plain = acts.filter((act): act is Act => Boolean(act && !(act instanceof Html) && !act.rare))
   const tucked = isNarrow() && !stay ? plain.slice(2).filter(({ keys }) => !keys) : []
   const isRare = (act: (typeof acts)[number]): act is Act =>
@@ -137,7 +139,7 @@ function drawMain(view: ScreenView): Html {
   const added = bandActs.filter(({ view }) => view === S.view).map(({ act }) => attempt(act))
   return html`
     <main class="main${!mayEdit(key) && ' ro'}" id="main" tabindex="-1">
-      ${ebOn() && html`<div class="bar">${drawMenuBar()}${tools}</div>`}
+      ${ebOn() && html`<div class="bar">${drawMenuBar()}${drawSearchBox()}${tools}</div>`}
       ${drawAll(notices)}
       <header class="band${stay && ' stay'}">
         <div><div class="title"><h1 tabindex="-1">${title}</h1>${drawAll(titleTools)}</div><p class="muted small">${sub}</p></div>
