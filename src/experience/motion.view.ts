@@ -86,12 +86,8 @@ function drawn() {
     settle()
     slideIn()
     begun = performance.now()
-    counts =
-      S.view === 'dash'
-        ? all('.main .kpi .v')
-            .slice(0, COUNTED)
-            .flatMap(({ firstChild }) => countOf(firstChild))
-        : []
+    const figures = S.view === 'dash' ? all('.main .kpi .v') : []
+    counts = figures.slice(0, COUNTED).flatMap(({ firstChild }) => countOf(firstChild))
   }
   if (counts.length) count()
 }
