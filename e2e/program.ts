@@ -16,6 +16,15 @@ afterAll(async () => {
 /** Where the built program is served. */
 export const ORIGIN = new URL(server.resolvedUrls?.local[0] ?? '').origin
 
-/** A new user's browser. Its pages share their storage, and `goto('/')` opens the program in them. */
-export const newBrowser = (options: BrowserContextOptions = {}) =>
+/** The browser of somebody who opens the program for the first time. */
+export const firstBrowser = (options: BrowserContextOptions = {}) =>
   browser.newContext({ baseURL: ORIGIN, reducedMotion: 'reduce', ...options })
+
+/** A new user's browser. Its pages share their storage, and `goto('/')` opens the sample company in them. */
+export async function newBrowser(options?: BrowserContextOptions) {
+  const context = await firstBrowser(options)
+  await context.addInitScript(() => {
+    if (location.protocol === 'http:') history.replaceState(null, '', `?qltest${location.hash}`)
+  })
+  return context
+}

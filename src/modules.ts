@@ -127,6 +127,12 @@ import * as designer from './online/console/designer.view'
 import * as supportAccess from './online/console/support.view'
 import * as consoleTabs from './online/console/tabs.view'
 import * as sync from './online/sync/sync.view'
+import * as cloud from './online/users/cloud.view'
+import * as installing from './online/users/install.view'
+import * as onlineUsers from './online/users/signin.view'
+import * as signup from './online/users/signup.view'
+import * as twoFactor from './online/users/twofactor.view'
+import * as welcome from './online/users/welcome.view'
 import * as progressBilling from './operations/contracts/progress'
 import * as contractReports from './operations/contracts/reports'
 import * as subcontractBooks from './operations/contracts/subcontracts'
@@ -462,7 +468,7 @@ const modules: { install(): void }[] = [
   ...[alerts, alertReports, alertCards, asking],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
   ...[search, favouriteScreens, help, recent, foundRecords, finding],
-  sync,
+  ...[sync, cloud, onlineUsers, signup, twoFactor, installing, welcome],
   ...[devConsole, consoleTabs, designer, supportAccess],
 ]
 

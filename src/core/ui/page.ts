@@ -19,7 +19,7 @@ import { iconShapes } from './icons'
 import { forSheets } from './output/copytext'
 import { forgetShown, redraw, touch } from './redraw'
 
-/** Stand before everything else: while one answers a card, there is no screen, no dialog and no key. */
+/** Stand before everything else: while one answers a card, there is no screen, no key and no dialog but its own. */
 export const gates: (() => Html | undefined)[] = []
 
 export function gateCard(): Html | undefined {
@@ -72,7 +72,7 @@ export function render() {
   if (user !== drawnFor) forgetShown()
   drawnFor = user
   for (const step of drawingSteps) attempt(step)
-  show([...frame.draw(card), drawOver(card ? [] : openDialogs())])
+  show([...frame.draw(card), drawOver(openDialogs().filter(({ signedOut }) => !card || signedOut))])
   showDialogs()
   showWork()
   for (const step of drawnSteps) attempt(step)

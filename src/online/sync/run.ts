@@ -68,6 +68,8 @@ async function signInLater(link: ServerLink): Promise<boolean> {
     CS.pw = null
     return true
   } catch (error) {
+    // The server counts wrong tries: this one isn't made again.
+    if (!(error as ServerError).net) CS.pw = null
     setSync('err', reasonOf(error as ServerError))
     return false
   }
@@ -88,8 +90,7 @@ function callsTo(link: ServerLink): Call {
  * Brings this computer and the company server to the same state: first what others changed, then what changed here.
  * Answers whether it did, and nothing when it didn't begin.
  */
-export async function cloudSync(): Promise<boolean | undefined> {
-  const link = CLOUD()
+export async function cloudSync(link = CLOUD()): Promise<boolean | undefined> {
   if (!link?.on || CS.busy || !ST) return
   CS.busy = true
   try {
