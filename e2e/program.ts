@@ -19,7 +19,8 @@ afterAll(async () => {
 export const ORIGIN = new URL(server.resolvedUrls?.local[0] ?? '').origin
 
 /** The browser of somebody who opens the program for the first time. */
-export const firstBrowser = (options: BrowserContextOptions = {}) => browser.newContext({ baseURL: ORIGIN, ...options })
+export const firstBrowser = (options: BrowserContextOptions = {}) =>
+  browser.newContext({ baseURL: ORIGIN, reducedMotion: 'reduce', ...options })
 
 /** A new user's browser. Its pages share their storage, and `goto('/')` opens the sample company in them. */
 export async function newBrowser(options?: BrowserContextOptions) {

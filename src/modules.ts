@@ -81,6 +81,7 @@ import * as finding from './experience/finding.view'
 import * as gettingStarted from './experience/gettingstarted.view'
 import * as help from './experience/help.view'
 import * as homePages from './experience/layouts/layouts.view'
+import * as motion from './experience/motion.view'
 import * as recent from './experience/recent.view'
 import * as foundRecords from './experience/records.view'
 import * as accounts from './finance/accounts.view'
@@ -418,6 +419,7 @@ const modules: { install(): void }[] = [
     staffDashboard,
     opsDashboard,
     gettingStarted,
+    motion,
     homePages,
     demo,
     webDemo,

@@ -32,6 +32,9 @@ export function gateCard(): Html | undefined {
 /** What fills the window below dialogs and messages, in parts: a change in one leaves a long list in another alone. */
 export const frame = { draw: (card?: Html): Html[] => [card ?? html``] }
 
+/** Run before each draw: what was changed on the page by hand says again what was drawn. */
+export const drawingSteps: (() => void)[] = []
+
 /** Run after each draw, for what has to be measured. */
 export const drawnSteps: (() => void)[] = []
 
@@ -68,6 +71,7 @@ export function render() {
   // Which buttons there are follows from his rights.
   if (user !== drawnFor) forgetShown()
   drawnFor = user
+  for (const step of drawingSteps) attempt(step)
   show([...frame.draw(card), drawOver(openDialogs().filter(({ signedOut }) => !card || signedOut))])
   showDialogs()
   showWork()
