@@ -5,6 +5,8 @@ import { findBrowser } from './src/host/window/browser.ts'
 
 const views = ['src/**/*.view.test.ts', 'src/core/ui/**/*.test.ts']
 const pages = 'src/**/*.chromium.test.ts'
+/** They begin with the sample company and no users. */
+const setupFiles = 'src/core/ui/testpage.ts'
 
 /** Draws a page as the desktop program does. */
 const drawPDF: BrowserCommand<[page: string]> = async ({ context }, page) => {
@@ -20,7 +22,7 @@ export default defineConfig({
   test: {
     projects: [
       { test: { name: 'rules', ...patience, include: ['src/**/*.test.ts'], exclude: [...views, pages] } },
-      { test: { name: 'views', ...patience, include: views, exclude: [pages], environment: 'happy-dom' } },
+      { test: { name: 'views', ...patience, include: views, exclude: [pages], setupFiles, environment: 'happy-dom' } },
       {
         // What is found late reloads the page in the middle of a test, and the run never ends.
         optimizeDeps: {
@@ -40,6 +42,7 @@ export default defineConfig({
         test: {
           name: 'chromium',
           ...patience,
+          setupFiles,
           include: [pages],
           browser: {
             enabled: true,

@@ -6,7 +6,9 @@ import { findBrowser } from '../src/host/window/browser'
 
 const root = fileURLToPath(new URL('..', import.meta.url))
 const server = await preview({ root, preview: { port: 0 }, logLevel: 'silent' })
-const browser = await chromium.launch({ executablePath: findBrowser(), args: ['--no-sandbox'] })
+// To the program, its user seems to be a person.
+const args = ['--no-sandbox', '--disable-blink-features=AutomationControlled']
+const browser = await chromium.launch({ executablePath: findBrowser(), args })
 
 afterAll(async () => {
   await browser.close()
@@ -16,5 +18,15 @@ afterAll(async () => {
 /** Where the built program is served. */
 export const ORIGIN = new URL(server.resolvedUrls?.local[0] ?? '').origin
 
-/** A new user's browser. Its pages share their storage, and `goto('/')` opens the program in them. */
-export const newBrowser = (options: BrowserContextOptions = {}) => browser.newContext({ baseURL: ORIGIN, ...options })
+/** The browser of somebody who opens the program for the first time. */
+export const firstBrowser = (options: BrowserContextOptions = {}) =>
+  browser.newContext({ baseURL: ORIGIN, reducedMotion: 'reduce', ...options })
+
+/** A new user's browser. Its pages share their storage, and `goto('/')` opens the sample company in them. */
+export async function newBrowser(options?: BrowserContextOptions) {
+  const context = await firstBrowser(options)
+  await context.addInitScript(() => {
+    if (location.protocol === 'http:') history.replaceState(null, '', `?qltest${location.hash}`)
+  })
+  return context
+}

@@ -33,7 +33,7 @@ test('what was entered is there after the page is loaded again', async () => {
   await page.getByTitle('Log out').waitFor()
   await page.reload()
   await page.getByLabel('Password / PIN').fill('Tide-4417-x')
-  await page.getByText('Log in').click()
+  await page.getByRole('button', { name: 'Log in' }).click()
   await page.locator('#userBox', { hasText: 'Sana' }).waitFor()
   // From now on, this window knows her.
   await page.reload()

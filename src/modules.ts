@@ -80,6 +80,8 @@ import * as typeNames from './documents/settings/typenames.view'
 import * as finding from './experience/finding.view'
 import * as gettingStarted from './experience/gettingstarted.view'
 import * as help from './experience/help.view'
+import * as homePages from './experience/layouts/layouts.view'
+import * as motion from './experience/motion.view'
 import * as recent from './experience/recent.view'
 import * as foundRecords from './experience/records.view'
 import * as accounts from './finance/accounts.view'
@@ -125,7 +127,16 @@ import * as devConsole from './online/console/console.view'
 import * as designer from './online/console/designer.view'
 import * as supportAccess from './online/console/support.view'
 import * as consoleTabs from './online/console/tabs.view'
+import * as apiDocs from './online/keys/apidocs'
+import * as apiKeys from './online/keys/keys.view'
+import * as partyPages from './online/portal/portal.view'
 import * as sync from './online/sync/sync.view'
+import * as cloud from './online/users/cloud.view'
+import * as installing from './online/users/install.view'
+import * as onlineUsers from './online/users/signin.view'
+import * as signup from './online/users/signup.view'
+import * as twoFactor from './online/users/twofactor.view'
+import * as welcome from './online/users/welcome.view'
 import * as progressBilling from './operations/contracts/progress'
 import * as contractReports from './operations/contracts/reports'
 import * as subcontractBooks from './operations/contracts/subcontracts'
@@ -276,6 +287,7 @@ import * as records from './shell/records.view'
 import * as companies from './shell/settings/companies.view'
 import * as company from './shell/settings/company.view'
 import * as features from './shell/settings/features.view'
+import * as layoutChoice from './shell/settings/layout.view'
 import * as lists from './shell/settings/lists.view'
 import * as numbering from './shell/settings/numbering.view'
 import * as region from './shell/settings/region.view'
@@ -407,6 +419,8 @@ const modules: { install(): void }[] = [
     staffDashboard,
     opsDashboard,
     gettingStarted,
+    motion,
+    homePages,
     demo,
     webDemo,
     dashboard,
@@ -456,11 +470,12 @@ const modules: { install(): void }[] = [
   ...[fifoReport, movementReports, lookups, taskReport],
   ...[retailReports, einvoiceReport, attendanceReports, payrollReports, peopleReports, staffRegisters],
   ...[headcountReports, dayReports, salaryReports, payingReports],
-  ...[screenLooks, letters, sorting, privacy, aiConnection],
+  ...[layoutChoice, screenLooks, letters, sorting, privacy, aiConnection],
   ...[alerts, alertReports, alertCards, asking],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
   ...[search, favouriteScreens, help, recent, foundRecords, finding],
-  sync,
+  ...[sync, cloud, onlineUsers, signup, twoFactor, installing, welcome],
+  ...[apiDocs, apiKeys, partyPages],
   ...[devConsole, consoleTabs, designer, supportAccess],
 ]
 

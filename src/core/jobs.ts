@@ -1,6 +1,7 @@
 import { byItself } from './access/access'
 import { runEach } from './records/lists'
 import { isDateOdd } from './saving/clock'
+import { isAside } from './saving/cycle'
 
 /** Work that the program does again and again by itself. It gives up by itself, too: the others wait for it. */
 export interface Job {
@@ -17,8 +18,8 @@ const next = new Map<string, number>()
 /** Runs what is due, one after another, and looks again every second. */
 export async function runJobs() {
   for (const { key, every, run } of JOBS) {
-    // What it makes or deletes may follow from the date.
-    if (isDateOdd()) break
+    // What it makes or deletes may follow from the date, and from all that there is.
+    if (isDateOdd() || isAside()) break
     if ((next.get(key) ?? 0) > Date.now()) continue
     try {
       await run()

@@ -2,6 +2,6 @@
 export function keysOf({ key, code, ctrlKey, metaKey, altKey }: KeyboardEvent): string {
   const held = `${ctrlKey || metaKey ? 'Ctrl+' : ''}${altKey ? 'Alt+' : ''}`
   // An Arabic keyboard has other letters in the same places.
-  const letter = held && code.startsWith('Key') && !/^[a-z]$/i.test(key) ? code.slice(3) : key
+  const letter = code.startsWith('Key') && !/^[a-z]$/i.test(key) ? code.slice(3) : key
   return held + (letter.length === 1 ? letter.toUpperCase() : letter)
 }

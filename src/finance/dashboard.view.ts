@@ -20,6 +20,7 @@ import { dashRange } from '../core/ui/forms/period'
 import { CO, counted, F, fdate, money, SET } from '../core/ui/state'
 import { daysBetween, lastMonths, monthEnd, nameOfMonth, today } from '../core/values/dates'
 import { type Html, html } from '../core/values/html'
+import type { Period } from '../core/values/periods'
 import { num } from '../core/values/values'
 import { amountIn } from '../documents/lists/columns.view'
 import { preview } from '../documents/output/preview.view'
@@ -39,6 +40,13 @@ import { cashFlow } from './payments/payments'
 // What the dashboard shows of money: earned, spent, owed, and in hand.
 
 const period = () => turnover(CO(), dashRange())
+
+/** All that was spent besides goods, as far as the user may see it. */
+export function spentIn(period: Period): number {
+  const { spent, nonStock, landed } = turnover(CO(), period)
+  return spent + (mayView('purch') ? nonStock - landed : 0)
+}
+
 const profit = () => netProfit(CO(), dashRange())
 
 /** What was earned of each 100 sold. */
@@ -150,7 +158,7 @@ export function install() {
       of: 'exp',
       draw: () => ({
         label: 'Expenses',
-        value: money(period().spent + (mayView('purch') ? period().nonStock - period().landed : 0)),
+        value: money(spentIn(dashRange())),
         note: counted(period().expenses.length, 'entry', 'entries'),
         color: '#db2777',
         on: onClick(go, 'exp'),

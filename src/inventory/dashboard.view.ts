@@ -19,7 +19,8 @@ import { summary } from './stock.view'
 // What the dashboard shows of the stock.
 
 const onHand = () => summary(CO(), '')
-const toOrder = () => onHand().filter(({ low, qty }) => low || qty <= 0)
+/** Items that have run low, or out. */
+export const toOrder = () => onHand().filter(({ low, qty }) => low || qty <= 0)
 
 const drawLow = ({ id, qty, it: { name, unit, reorder, supplierId } }: StockSummaryRow) => html`
   <li>

@@ -46,7 +46,7 @@ function company(): Company {
     put(
       made,
       side,
-      made[side].map(party => ({ ...party, portal: { on: true, t: 'c0ffee' } })),
+      made[side].map(party => ({ ...party, portal: { on: true, t: 'c0ffee', exp: '' } })),
     )
   const doc = made.docs.find(({ partyId, type }) => partyId === 'cu1' && type === 'TI') as Doc
   const other = made.docs.find(({ partyId, type }) => partyId === 'cu2' && type === 'TI') as Doc

@@ -8,8 +8,17 @@ import { CO, F, fdate, KEPT, S, SET } from '../core/ui/state'
 import { type Html, html } from '../core/values/html'
 import { PERIODS, type PeriodKey } from '../core/values/periods'
 import { inOrder } from '../core/values/values'
+import { LAY, type Layout, layoutNow } from './layout.view'
 import { SHORTCUTS } from './menu/keys.view'
-import { type Act, go, mayOpen, mayView, NAV, VIEWS } from './menu/menu.view'
+import { type Act, go, mayOpen, mayView, NAV, type ScreenView, VIEWS } from './menu/menu.view'
+import { labelOf, layoutPick } from './settings/layout.view'
+
+declare module '../core/ui/state' {
+  interface ScreenState {
+    /** The figures were asked for, where the layout has a home page in their place. */
+    dashClassic?: boolean
+  }
+}
 
 // The screen that the day begins with. What it shows is put in by the modules that know of it.
 
@@ -124,15 +133,37 @@ const drawWait = () => html`
     .filter(isShown)
     .map(() => html`<div class="kpi"><span>&nbsp;</span><i class="skel"></i><span>&nbsp;</span></div>`)}</div>`
 
-function drawDashboard(): Html {
-  if (!isPrepared(CO()) && CO().docs.length > FEW) return drawWait()
+const drawCards = (cards: readonly DashCard[]) =>
+  cards.length > 0 && html`<div class="cards">${cards.filter(isShown).map(drawCard)}</div>`
+
+const chosenCards = () => ownCards.flatMap(cards => attempt(cards) ?? [])
+
+function drawFiguresPage(): Html {
   const tiles = dashTiles.filter(isShown).map(({ draw }) => attempt(draw) ?? false)
   return html`
     ${dashTop.map(attempt)}
     ${tiles.length > 0 && drawFigures(tiles, '')}
     ${drawAlerts()}
-    <div class="cards">${[...dashCards, ...ownCards.flatMap(cards => attempt(cards) ?? [])].filter(isShown).map(drawCard)}</div>`
+    ${drawCards([...dashCards, ...chosenCards()])}`
 }
+
+const drawSoon = (page: () => Html) => (!isPrepared(CO()) && CO().docs.length > FEW ? drawWait() : page())
+
+const dashClassic = action('dashClassic', { view: 'dash' }, (wanted: boolean) => {
+  S.dashClassic = wanted
+})
+
+/** What some layouts begin with. */
+const homePage = ({ title, draw }: NonNullable<Layout['home']>): ScreenView => ({
+  title,
+  sub: SET().name,
+  own: true,
+  acts: [
+    { label: 'Figures dashboard', on: onClick(dashClassic, true) },
+    { label: 'Layout', on: onClick(layoutPick) },
+  ],
+  html: drawSoon(() => html`${draw()}${drawCards(chosenCards())}`),
+})
 
 /** The schedules that make documents by themselves next. */
 function drawComing(): Html | false {
@@ -165,12 +196,14 @@ export function install() {
     sub: 'Everything about your business on one screen',
   })
   VIEWS.dash = () => {
+    const { home } = layoutNow()
+    if (home && !S.dashClassic) return homePage(home)
     const { lbl, from, to } = dashRange()
     return {
       title: SET().name.replace(/\s*\(Sample\)/, ''),
       sub: `${lbl} · ${fdate(from)}${from === to ? '' : ` – ${fdate(to)}`}`,
-      acts: [drawPeriods()],
-      html: drawDashboard(),
+      acts: [...(home ? [{ label: `◀ ${labelOf(LAY())}`, on: onClick(dashClassic, false) }] : []), drawPeriods()],
+      html: drawSoon(drawFiguresPage),
     }
   }
   SHORTCUTS.push({ keys: 'Alt+D', says: 'dashboard', run: () => go('dash') })

@@ -2,7 +2,7 @@ import { ownCompanies } from '../core/companies'
 import { saveState, saveStateChanged } from '../core/saving/state'
 import { APP_NAME } from '../core/settings/features'
 import { ST } from '../core/store'
-import { action, byKeys, onChange, onClick, VALUE } from '../core/ui/actions'
+import { action, byKeys, mayClick, onChange, onClick, VALUE } from '../core/ui/actions'
 import { attempt, reason } from '../core/ui/attempt'
 import { toast } from '../core/ui/dialogs'
 import { mayDrop } from '../core/ui/forms/unfinished'
@@ -10,7 +10,7 @@ import { isNarrow } from '../core/ui/list/table'
 import { drawnSteps, frame, renderSoon } from '../core/ui/page'
 import { openCompany, S, SET } from '../core/ui/state'
 import { Html, html } from '../core/values/html'
-import { ebOn } from './layout.view'
+import { ebOn, type Layout, layoutNow, layouts } from './layout.view'
 import { countSoon, drawCount } from './menu/counts.view'
 import {
   type Act,
@@ -59,9 +59,9 @@ const LOGO = html`
 export const brand = () => html`<span class="brand">${LOGO} ${APP_NAME}</span>`
 
 const drawSaved = () => html`
-  <div class="saved row muted small"><i id="syncDot" class="${saveState.mode}"></i><span id="syncTxt">${saveState.text}</span></div>`
+  <div class="saved row muted small"><i id="syncDot" class="dot ${saveState.mode}"></i><span id="syncTxt">${saveState.text}</span></div>`
 
-const drawEntry = (entry: NavEntry) => html`
+export const drawEntry = (entry: NavEntry) => html`
   <button class="entry" title="${entry.n}" style="--c: ${entry.c}" ${entry.k === viewMod(S.view) && html`aria-current="page"`} ${onClick(go, entry.k)}>
     <i aria-hidden="true">${entry.ic}</i><span dir="auto">${entry.n}</span>${drawCount(entry)}
   </button>`
@@ -72,20 +72,32 @@ const drawMenu = () => html`
     ${menu().map(({ sec, entries }) => html`<h2 class="group">${sec}</h2>${entries.map(drawEntry)}`)}
   </nav>`
 
-const drawSide = () => html`
+const drawCompany = () => html`
+  <div class="company">
+    <select id="wsSel" aria-label="Company workspace" title="${SET().name}" ${onChange(switchCo, VALUE)}>
+      ${ownCompanies().map(
+        ({ id, name }) => html`<option value="${id}" ${id === ST.meta.current && 'selected'}>${name}</option>`,
+      )}
+    </select>
+  </div>`
+
+const drawSide = ({ side, top }: Layout) => html`
   <aside class="side" tabindex="-1">
-    ${brand()}
-    <div class="company">
-      <select id="wsSel" aria-label="Company workspace" title="${SET().name}" ${onChange(switchCo, VALUE)}>
-        ${ownCompanies().map(
-          ({ id, name }) => html`<option value="${id}" ${id === ST.meta.current && 'selected'}>${name}</option>`,
-        )}
-      </select>
-    </div>
-    ${ebOn() ? drawToolsBox() : html`${drawSearchBox('Search')}${drawMenu()}`}
-    ${drawAll(sideFoot)}
-    ${drawSaved()}
+    ${!top && html`${brand()}${drawCompany()}${!ebOn() && drawSearchBox('Search')}`}
+    ${side?.()}
+    ${!top && html`${drawAll(sideFoot)}${drawSaved()}`}
   </aside>`
+
+/** Where the side panel has no room for them: the company, its user, and the state of saving. */
+const drawOwn = () => html`
+  <button class="btn quiet own" popovertarget="own">
+    <i class="dot ${saveState.mode}" title="${saveState.text}"></i><span dir="auto" title="${SET().name}">${SET().name}</span>
+    <b class="said">Company, user and saving</b> ▾
+  </button>
+  <div class="menu" id="own" popover>${drawCompany()}${drawAll(sideFoot)}${drawSaved()}</div>`
+
+const drawTop = (rows: readonly Html[]) =>
+  html`<header class="bar">${rows.map((ways, at) => html`<div class="ways">${ways}${at === 0 && drawOwn()}</div>`)}</header>`
 
 function drawAct(act: Act | Html) {
   if (act instanceof Html) return act
@@ -97,7 +109,8 @@ function drawAct(act: Act | Html) {
  * The buttons of a title band, and a menu for those that are seldom needed. Where one works for long, all are in sight.
  * Elsewhere, a narrow window shows the first two: a second row of buttons would take the room of two records.
  */
-function drawActs(acts: readonly (Act | Html | false | undefined)[], stay = false): Html {
+function drawActs(all: readonly (Act | Html | false | undefined)[], stay = false): Html {
+  const acts = all.filter(act => act && (act instanceof Html || mayClick(act.on)))
   const plain = acts.filter((act): act is Act => Boolean(act && !(act instanceof Html) && !act.rare))
   const tucked = isNarrow() && !stay ? plain.slice(2).filter(({ keys }) => !keys) : []
   const isRare = (act: (typeof acts)[number]): act is Act =>
@@ -134,8 +147,8 @@ let shown: ScreenView | undefined
 function drawMain(view: ScreenView): Html {
   const key = viewMod(S.view)
   const entry = navEntry(key)
-  const { title = entry?.n, sub = entry?.sub, acts: [main, ...others] = [], tools, html: body, fill, stay } = view
-  const added = bandActs.filter(({ view }) => view === S.view).map(({ act }) => attempt(act))
+  const { title = entry?.n, sub = entry?.sub, acts: [main, ...others] = [], tools, html: body, fill, stay, own } = view
+  const added = bandActs.filter(({ view }) => view === S.view && !own).map(({ act }) => attempt(act))
   return html`
     <main class="main${!mayEdit(key) && ' ro'}" id="main" tabindex="-1">
       ${ebOn() && html`<div class="bar">${drawMenuBar()}${drawSearchBox()}${tools}</div>`}
@@ -163,8 +176,13 @@ function leaveClosedScreen() {
 function drawFrame(card?: Html): Html[] {
   if (!card) leaveClosedScreen()
   shown = card ? undefined : drawScreen(S.view)
-  document.body.style.setProperty('--mod', (shown && (shown.color ?? navEntry(viewMod(S.view))?.c)) || null)
-  return [html`${drawAll(topBars)}`, ...(shown ? [drawSide(), drawMain(shown)] : drawGate(card))]
+  const layout = layoutNow()
+  const { side, top, width = side ? null : '0px' } = layout
+  const { style } = document.body
+  style.setProperty('--mod', (shown && (shown.color ?? navEntry(viewMod(S.view))?.c)) || null)
+  style.setProperty('--side', shown ? width : null)
+  const bars = html`<div class="topbars">${drawAll(topBars)}${shown && top && drawTop(top())}</div>`
+  return [bars, ...(shown ? [side ? drawSide(layout) : html``, drawMain(shown)] : drawGate(card))]
 }
 
 let lastView = ''
@@ -186,6 +204,8 @@ function showNewScreen() {
 }
 
 export function install() {
+  layouts.eb = { side: drawToolsBox }
+  layouts.classic = { side: drawMenu }
   frame.draw = drawFrame
   saveStateChanged.push(renderSoon)
   drawnSteps.push(showNewScreen, () => shown?.after?.(), countSoon)

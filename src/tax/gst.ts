@@ -1,3 +1,4 @@
+import { ledgerBal } from '../books/balances'
 import type { JournalEntry, JournalLine } from '../books/entries'
 import { journalRewrites } from '../books/journal'
 import { SYS } from '../books/ledgers'
@@ -159,6 +160,10 @@ export const TAX_LEDGERS = {
   out: ['VAT_OUT', ...GST_PARTS.map(part => `OUT_${part}`)],
   in: ['VAT_IN', ...GST_PARTS.map(part => `IN_${part}`)],
 }
+
+/** What the company has to pay of it by the end of a day; below zero it gets something back. */
+export const taxOwed = (company: Company, day: string) =>
+  -[...TAX_LEDGERS.out, ...TAX_LEDGERS.in].reduce((sum, id) => sum + ledgerBal(company, id, day), 0)
 
 const isTax = ({ a }: JournalLine) => a === 'VAT_OUT' || a === 'VAT_IN'
 

@@ -5,7 +5,7 @@ import { signInAs } from '../core/access/access'
 import { TABLES } from '../core/kinds/collections'
 import { A } from '../core/ui/actions'
 import { trigger } from '../core/ui/page'
-import { applyUI } from '../core/ui/prefs'
+import { applyUI, UIPset } from '../core/ui/prefs'
 import { S } from '../core/ui/state'
 import { NAV, VIEWS, viewMod } from '../shell/menu/menu.view'
 import { MENU } from '../shell/menu/order'
@@ -90,6 +90,8 @@ export function walkThrough(half: 'work' | 'others', met: string[]) {
   const views = Object.keys(VIEWS).filter(view => isWork(view) === (half === 'work'))
 
   beforeAll(async () => {
+    // What the Tools Box has around its screens belongs to the first half.
+    UIPset(prefs => Object.assign(prefs, { layout: half === 'work' ? 'eb' : 'qlcc' }))
     await page.viewport(1440, 900)
     applyUI()
   })

@@ -178,9 +178,20 @@ export const monthChecks: MonthCheck[] = [
   },
 ]
 
-/** What there is to know before a month is closed. */
-export const closeChecks = derivedFor((company, month: string): readonly (CloseCheck & { key: string })[] => {
+type KeyedCheck = CloseCheck & { key: string }
+
+/** What follows from more than the company's records, such as what other computers changed. */
+export const liveChecks: (() => KeyedCheck | false)[] = []
+
+const companyChecks = derivedFor((company, month: string): readonly KeyedCheck[] => {
   const { closedTo } = company.settings
   const days = { from: closedTo ? addDays(closedTo, 1) : OPENING, to: monthEnd(month) }
   return monthChecks.flatMap(({ key, look }) => [look(company, days) || []].flat().map(check => ({ ...check, key })))
 })
+
+/** What there is to know before a month is closed. What only informs comes last. */
+export function closeChecks(company: Company, month: string): readonly KeyedCheck[] {
+  const checks = [...companyChecks(company, month), ...liveChecks.flatMap(look => look() || [])]
+  const isInfo = ({ lvl }: CloseCheck) => lvl === 'info'
+  return [...checks.filter(check => !isInfo(check)), ...checks.filter(isInfo)]
+}

@@ -8,8 +8,8 @@ export const SECRETS: { at: string; inBackups: boolean }[] = [
   // With these, people see their own data elsewhere.
   { at: 'cos.*.employees.pin', inBackups: true },
   { at: 'cos.*.employees.pinSent', inBackups: true },
-  { at: 'cos.*.customers.portal.t', inBackups: true },
-  { at: 'cos.*.suppliers.portal.t', inBackups: true },
+  { at: 'cos.*.customers.portal', inBackups: true },
+  { at: 'cos.*.suppliers.portal', inBackups: true },
   // What the company server and this computer know of each other.
   { at: 'sync', inBackups: false },
 ]

@@ -71,10 +71,10 @@ export function goOnAs(id: string) {
   runEach(userSignedIn, user)
 }
 
-export function signOut(company: Company) {
+export function signOut(company: Company, action = 'Logged out') {
   const user = currentUser()
   if (!user) return
-  audit(company, 'Logged out', user.name)
+  audit(company, action, user.name)
   signInAs('')
   runEach(userSignedOut, user)
 }

@@ -112,14 +112,18 @@ test('only the first Admin makes himself', async () => {
 test('whoever knows his password may change it', async () => {
   chooseMeta({ users: [user('boss', 'Admin', { mustChange: true })] })
   const heard: string[] = []
-  userSaved.push((now, before, password) => heard.push(`${now.id} ${before?.id} ${password}`))
+  userSaved.push((now, password, old) => heard.push(`${now.id} ${password} ${old}`))
   const given = { current: 'blue camel 7', password: 'red falcon 9', again: 'red falcon 9' }
   expect(await asked(changePassword(company, { ...given, current: 'red' }))).toBe('Current password is wrong')
   expect(await asked(changePassword(company, { ...given, again: 'red' }))).toBe('The new passwords are different')
   expect(await asked(changePassword(company, { ...given, password: 'red', again: 'red' }))).toMatch('Use at least')
   await changePassword(company, given)
   const { pw = '', mustChange } = stored('boss') ?? {}
-  expect([await pwVerify('red falcon 9', pw), mustChange, heard]).toEqual([true, false, ['boss boss red falcon 9']])
+  expect([await pwVerify('red falcon 9', pw), mustChange, heard]).toEqual([
+    true,
+    false,
+    ['boss red falcon 9 blue camel 7'],
+  ])
   userSaved.pop()
 })
 

@@ -19,6 +19,11 @@ export interface User {
   email?: string
   /** Whether the account is blocked. */
   off?: boolean
+  /** Whether he asked for the account himself, and waits for an Admin. */
+  pending?: boolean
+  /** What he told the Admin, and the ISO time of it. */
+  note?: string
+  asked?: string
   /** Hash of the password. */
   pw: string
   perms?: Levels
@@ -39,8 +44,11 @@ export interface User {
 /** A user whose boxes are being ticked: they hold what counts now, and name each company. */
 export type UserDraft = User & Required<Pick<User, 'perms' | 'rights' | 'cos'>>
 
-/** Hear of a user who was made or changed, or got another password: this is the only time that it is known. */
-export const userSaved: ((user: User, before: User | undefined, password: string) => void)[] = []
+/**
+ * Hear of a user who was made or changed, or got another password: this is the only time that it is known. Whoever
+ * changes his own typed the old one, too.
+ */
+export const userSaved: ((user: User, password: string, old?: string) => void)[] = []
 export const userDeleted: ((user: User) => void)[] = []
 
 export const activeAdmins = () => ST.meta.users.filter(({ role, off }) => role === 'Admin' && !off)
@@ -70,11 +78,10 @@ export function putUser(user: User) {
   chooseMeta({ users: known ? users.map(other => (other === known ? user : other)) : [...users, user] })
 }
 
-function keep(company: Company, user: User, action: string, password: string) {
-  const before = byId(ST.meta.users, user.id)
+function keep(company: Company, user: User, action: string, password: string, old?: string) {
   putUser(user)
   audit(company, action, user.name)
-  runEach(userSaved, user, before, password)
+  runEach(userSaved, user, password, old)
 }
 
 function demandPassword(password: string) {
@@ -109,7 +116,9 @@ export async function storeUser(company: Company, user: User, changes: Partial<U
   demandSound(draft, password)
   const { name, email } = draft
   const stored = { ...draft, ...limits(draft), name: name.trim(), email: email?.trim(), pw: pw || draft.pw }
-  keep(company, stored, 'User saved', password)
+  if (!draft.pending || draft.off) return keep(company, stored, 'User saved', password)
+  keep(company, { ...stored, pending: false, note: '', asked: '' }, 'User saved', password)
+  audit(company, 'Account approved', `${stored.name} · ${stored.role}`)
 }
 
 export function demandDeletable({ id, role }: User) {
@@ -132,16 +141,23 @@ export interface NewPassword {
   again: string
 }
 
+export type FirstAdmin = NewPassword & { name: string }
+
 function demandNoAdmin() {
   if (activeAdmins().length) throw new Refusal('There is already an Admin')
 }
 
-/** Makes the first Admin and signs him in: from now on, everybody has to. */
-export async function createAdmin(company: Company, { name, password, again }: NewPassword & { name: string }) {
+export function demandFirstAdmin({ name, password, again }: FirstAdmin) {
   demandNoAdmin()
   if (!name.trim()) throw new Refusal('Enter a name', { field: 'name' })
   demandPassword(password)
   if (password !== again) throw new Refusal('The two passwords are different', { field: 'again' })
+}
+
+/** Makes the first Admin and signs him in: from now on, everybody has to. */
+export async function createAdmin(company: Company, admin: FirstAdmin) {
+  demandFirstAdmin(admin)
+  const { name, password } = admin
   const user = { ...newUser('Admin'), name: name.trim(), pw: await pwHash(password) }
   demandNoAdmin()
   signInAs(user.id)
@@ -161,5 +177,5 @@ export async function changePassword(
   const hash = await pwHash(password)
   const user = currentUser()
   if (user?.pw !== pw) throw new Refusal('Current password is wrong', { field: 'current' })
-  keep(company, { ...user, pw: hash, mustChange: false }, 'Password changed', password)
+  keep(company, { ...user, pw: hash, mustChange: false }, 'Password changed', password, current)
 }

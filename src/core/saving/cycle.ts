@@ -41,6 +41,21 @@ export function quietly<Result>(changes: () => Result): Result {
   }
 }
 
+let isHeld = false
+
+/** Whether another store is being made in the place of the open one: until it is whole, nothing is saved or begins. */
+export const isAside = () => isHeld
+
+/** Makes another store where the open one is, which stays as it was saved. */
+export async function aside<Result>(work: () => Promise<Result>): Promise<Result> {
+  isHeld = true
+  try {
+    return await work()
+  } finally {
+    isHeld = false
+  }
+}
+
 /** After how long a save that failed is tried again, in ms. */
 const RETRY = 5000
 
@@ -77,7 +92,10 @@ export function keepSaved(keeper: Keeper, saved: boolean): Rest {
   function saveIn(wait: number) {
     clearTimeout(timer)
     if (ended) return
-    timer = setTimeout(() => kept !== JV_VER && save().catch(() => {}), wait)
+    timer = setTimeout(() => {
+      if (isHeld) saveIn(keeper.wait)
+      else if (kept !== JV_VER) save().catch(() => {})
+    }, wait)
   }
 
   /** Fails when nothing was written; the user knows of it by then. */
@@ -125,7 +143,7 @@ export function keepSaved(keeper: Keeper, saved: boolean): Rest {
   return {
     now() {
       // Another save that ran since then, or still runs, puts an older store in its place.
-      if (ended || kept === JV_VER || (left === JV_VER && !running)) return true
+      if (ended || isHeld || kept === JV_VER || (left === JV_VER && !running)) return true
       left = undefined
       if (!keeper.writeNow) {
         saveIn(0)
@@ -139,10 +157,10 @@ export function keepSaved(keeper: Keeper, saved: boolean): Rest {
       return left === JV_VER
     },
     async soon() {
-      while (!ended && kept !== JV_VER) await save()
+      while (!ended && !isHeld && kept !== JV_VER) await save()
     },
     async renew(open) {
-      if (running || kept !== JV_VER || !keeper.readNewer) return false
+      if (isHeld || running || kept !== JV_VER || !keeper.readNewer) return false
       let isNew = false
       const reading = keeper.readNewer(text => {
         // Something may have changed meanwhile. Whoever saves it is asked what to do.

@@ -1,3 +1,4 @@
+import type { Access } from '../access/access'
 import { type Html, html } from '../values/html'
 import { action, onClick, onInput, VALUE } from './actions'
 import { attempt, reason } from './attempt'
@@ -60,6 +61,8 @@ export interface DialogOptions {
   nofocus?: boolean
   /** Waits for an answer before anything else goes on, and is read out at once. */
   asks?: boolean
+  /** Also stands before the card of a gate, where nobody has signed in yet. */
+  signedOut?: true
   /** Hears of every way to close it; `yes` means its own button. */
   closed?: (yes: boolean) => void
 }
@@ -81,11 +84,14 @@ export const dialogButtons: { dialog: string; draw: () => Html | false }[] = []
 
 /** Shows a dialog in front of those that are open. It is drawn anew whenever something changes. */
 export function openModal(title: Dialog['title'], body: () => Html, options: DialogOptions = {}) {
-  dialogs.push({ ...options, id: ++last, title, body })
+  // A question about a dialog stands wherever that does.
+  dialogs.push({ signedOut: dialogs.at(-1)?.signedOut, ...options, id: ++last, title, body })
   for (const show of overChanged) show()
 }
 
-export const closeModal = action('closeModal', {}, (yes = false) => dialogs.pop()?.closed?.(yes))
+const toFront = (): Access => ({ signedOut: dialogs.at(-1)?.signedOut })
+
+export const closeModal = action('closeModal', toFront, (yes = false) => dialogs.pop()?.closed?.(yes))
 
 /** Does what the dialog in front is for, and closes it, unless the work is refused. */
 export async function finish(work: Promise<unknown>) {
@@ -104,7 +110,7 @@ export function closeAllModals() {
 }
 
 /** Escape or a press beside the dialog: nothing typed gets lost that way without a question. */
-export const leaveModal = action('leaveModal', {}, async () => {
+export const leaveModal = action('leaveModal', toFront, async () => {
   const front = dialogs.at(-1)
   if (front?.touched && !(await askConfirm('Close without saving what you typed?', 'Close'))) return
   if (dialogs.at(-1) === front) closeModal()

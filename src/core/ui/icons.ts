@@ -216,6 +216,9 @@ const PICTURES: Record<string, IconName> = {
   '⚙': 'settings',
   '✉': 'mail',
   '⚡': 'zap',
+  '📝': 'square-pen',
+  '💵': 'banknote',
+  '📥': 'folder-down',
 }
 
 /** The line icon that shows the same as a character, or the character itself. */

@@ -19,7 +19,7 @@ import { iconShapes } from './icons'
 import { forSheets } from './output/copytext'
 import { forgetShown, redraw, touch } from './redraw'
 
-/** Stand before everything else: while one answers a card, there is no screen, no dialog and no key. */
+/** Stand before everything else: while one answers a card, there is no screen, no key and no dialog but its own. */
 export const gates: (() => Html | undefined)[] = []
 
 export function gateCard(): Html | undefined {
@@ -31,6 +31,9 @@ export function gateCard(): Html | undefined {
 
 /** What fills the window below dialogs and messages, in parts: a change in one leaves a long list in another alone. */
 export const frame = { draw: (card?: Html): Html[] => [card ?? html``] }
+
+/** Run before each draw: what was changed on the page by hand says again what was drawn. */
+export const drawingSteps: (() => void)[] = []
 
 /** Run after each draw, for what has to be measured. */
 export const drawnSteps: (() => void)[] = []
@@ -68,7 +71,8 @@ export function render() {
   // Which buttons there are follows from his rights.
   if (user !== drawnFor) forgetShown()
   drawnFor = user
-  show([...frame.draw(card), drawOver(card ? [] : openDialogs())])
+  for (const step of drawingSteps) attempt(step)
+  show([...frame.draw(card), drawOver(openDialogs().filter(({ signedOut }) => !card || signedOut))])
   showDialogs()
   showWork()
   for (const step of drawnSteps) attempt(step)

@@ -19,10 +19,10 @@ test('a change keeps what it does not know; unreadable preferences count as none
 })
 
 test.each<[UiPrefs, string, string]>([
-  [{}, 'th-clean th-simple ql3d', ''],
-  [{ theme: 'clean', scale: 125 }, 'th-clean ql3d', '1.25'],
-  [{ theme: 'vivid', flat3d: true, scale: 100 }, '', ''],
-  [{ mode: 'dark' }, 'th-clean th-simple th-dark ql3d', ''],
+  [{}, 'th-clean th-simple ql3d qlmo', ''],
+  [{ theme: 'clean', scale: 125 }, 'th-clean ql3d qlmo', '1.25'],
+  [{ theme: 'vivid', flat3d: true, motion: false, scale: 100 }, '', ''],
+  [{ mode: 'dark' }, 'th-clean th-simple th-dark ql3d qlmo', ''],
 ])('looks: %o', (prefs, classes, zoom) => {
   localStorage.setItem('ql-ui', JSON.stringify(prefs))
   document.body.className = 'th-simple th-dark'

@@ -63,8 +63,11 @@ export function keptHere<Kept extends object>(name: string) {
 export const { read: UIP, set: UIPset } = keptHere<UiPrefs>('ql-ui')
 
 const systemDark = globalThis.matchMedia?.('(prefers-color-scheme: dark)')
+const systemCalm = globalThis.matchMedia?.('(prefers-reduced-motion: reduce)')
 
 export const darkWanted = ({ mode } = UIP()) => mode === 'dark' || (mode === 'auto' && Boolean(systemDark?.matches))
+
+export const motionOn = ({ motion = true } = UIP()) => motion
 
 /** Without a graphics card, all that lies behind a dialog would be blurred again at every key. */
 function hasGraphicsCard(): boolean {
@@ -98,6 +101,7 @@ export function applyUI() {
   classList.toggle('th-simple', theme === 'simple')
   classList.toggle('th-dark', darkWanted(prefs))
   classList.toggle('ql3d', !flat3d)
+  classList.toggle('qlmo', motionOn(prefs) && !systemCalm?.matches)
   style.zoom = scale === 100 ? '' : String(scale / 100)
   document.documentElement.style.setProperty('--font-body', fontOf(prefs)?.stack ?? '')
   document.documentElement.lang = lang
@@ -107,4 +111,4 @@ export function applyUI() {
   globalThis.requestIdleCallback?.(() => classList.toggle('blurs', hasGraphicsCard()))
 }
 
-systemDark?.addEventListener('change', applyUI)
+for (const system of [systemDark, systemCalm]) system?.addEventListener('change', applyUI)

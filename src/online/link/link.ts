@@ -1,9 +1,11 @@
 import { isDone, qlHttp } from '../../cloud/http'
+import { Refusal } from '../../core/access/access'
+import { tell } from '../../core/saving/state'
 import type { ServerLink } from '../../core/serverlink'
-import { _unb64 } from '../../core/values/base64'
+import { _b64, _unb64 } from '../../core/values/base64'
 
 /** Why a call failed, in words for the user. */
-export class ServerError extends Error {
+export class ServerError extends Refusal {
   /** The server can't be reached: everybody goes on with what this computer has. */
   net = false
   /** The token is good for nothing any more: its user has to sign in again. */
@@ -110,16 +112,39 @@ export interface SignedIn {
   view: string
 }
 
+/** Asks for the code that somebody's phone shows; nothing when he changes his mind. */
+export type AskCode = (name: string) => Promise<string | undefined>
+
+const MOST_CODES = 5
+
 /** Signs somebody in. Where the server asks for a code as well, that has to be typed: not while nobody waits for it. */
-export async function cloudSignin(link: ServerLink, name: string, password: string): Promise<SignedIn> {
-  const answer = await cloudRPC<SignedIn & { mfa?: true }>(link, 'ql_signin', {
-    p_company: link.cid,
-    p_name: name,
-    p_pw: password,
-  })
-  if (answer.token) return answer
-  throw Object.assign(new ServerError('two-factor code needed – sign in again'), { auth: true })
+export async function cloudSignin(
+  link: ServerLink,
+  name: string,
+  password: string,
+  askCode?: AskCode,
+): Promise<SignedIn> {
+  const given = { p_company: link.cid, p_name: name, p_pw: password }
+  const signIn = (args: object) => cloudRPC<SignedIn & { mfa?: true }>(link, 'ql_signin', args)
+  let answer = await signIn(given)
+  for (let tries = 1; !answer.token; tries++) {
+    if (!askCode) throw Object.assign(new ServerError('two-factor code needed – sign in again'), { auth: true })
+    const code = await askCode(name)
+    if (code === undefined) throw new ServerError('sign-in cancelled')
+    try {
+      answer = await signIn({ ...given, p_code: code })
+    } catch (error) {
+      const { message } = error as ServerError
+      if (tries === MOST_CODES || !message.includes('two-factor')) throw error
+      tell(message, 'bad')
+    }
+  }
+  return answer
 }
+
+/** A link that brings the connection to another computer, and nobody's password. */
+export const linkTo = (address: string, { url, key, cid }: ServerLink) =>
+  `${address}#qlc=${encodeURIComponent(_b64(new TextEncoder().encode(JSON.stringify({ url, key, cid }))))}`
 
 /** The connection in the address of a link that somebody got to join, if it holds a good one. */
 export function linkIn(hash: string): ServerLink | undefined {

@@ -323,7 +323,7 @@ test('a party sees its own account and answers; its link ends when it should', a
   const sha = (text: string) => createHash('sha256').update(text).digest('hex')
   const p_snap = { party: 'Zarqan', quotes: [{ id: 'd1', number: 'QT-1', canAccept: true }] }
   const publish = (link: string, p_expires: string | null = null) =>
-    call('ql_party_publish', { p_token: bilal, p_kind: 'C', p_pid: 'c1', p_link_hash: sha(link), p_snap, p_expires })
+    call('ql_party_publish', { p_token: bilal, p_kind: 'C', p_pid: 'a:c1', p_link_hash: sha(link), p_snap, p_expires })
   await publish('link')
   expect(await call('ql_party_open', { p_t: 'link' })).toEqual({ snap: p_snap, expires: null })
   await call('ql_party_send', { p_t: 'link', p_what: 'message', p_body: { text: 'Hello' } })
@@ -332,7 +332,7 @@ test('a party sees its own account and answers; its link ends when it should', a
     await expect(call('ql_party_send', { p_t: 'link', p_what: 'accept', p_body: { doc } })).rejects.toThrow('no longer')
   const [message, accepted, ...more] = await call('ql_party_inbox', { p_token: token })
   expect([message, accepted, more]).toMatchObject([
-    { kind: 'C', party_id: 'c1', what: 'message', body: { text: 'Hello' } },
+    { kind: 'C', party_id: 'a:c1', what: 'message', body: { text: 'Hello' } },
     { what: 'accept', body: { doc: 'd1', number: 'QT-1' } },
     [],
   ])
@@ -346,7 +346,7 @@ test('a party sees its own account and answers; its link ends when it should', a
   await publish('new link', '2026-12-31T23:59:59Z')
   await server.db.query(`update ql.party_links set expires = now() - interval '1 second'`)
   await expect(call('ql_party_open', { p_t: 'new link' })).rejects.toThrow('no longer works')
-  await expect(call('ql_party_revoke', { p_token: bilal, p_kind: 'S', p_pid: 's1' })).rejects.toThrow(
+  await expect(call('ql_party_revoke', { p_token: bilal, p_kind: 'S', p_pid: 'a:s1' })).rejects.toThrow(
     'Your role may not share',
   )
 })
@@ -370,7 +370,7 @@ test('other programs do what their key may, and hear of changes', async () => {
     next: 1,
   })
   await expect(call('ql_api_v1_list', { p_key: key, p_table: 'employees' })).rejects.toThrow('may not read:employees')
-  const p_record = { type: 'SO', partyId: 'one', approval: { state: 'approved' } }
+  const p_record = { type: 'SO', date: '2026-03-02', partyId: 'one', lines: [], approval: { state: 'approved' } }
   const { id } = await call('ql_api_v1_save', { p_key: key, p_table: 'docs', p_record })
   expect((await pull(token, 1)).rows).toMatchObject([{ v: { id, type: 'SO', src: 'api' }, by: 'API · Shop' }])
 

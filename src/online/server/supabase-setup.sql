@@ -81,7 +81,8 @@ create table if not exists ql.records (
 );
 create unique index if not exists records_by_seq on ql.records (company, seq);
 
--- Pages for customers and suppliers. The link's own text is known to nobody but its owner.
+-- Pages for customers ("C") and suppliers ("S"). `pid` names the firm, too: "co1:cu5". The link's own text is known to
+-- nobody but its owner.
 create table if not exists ql.party_links (
   company text not null references ql.companies on delete cascade,
   kind text not null,
@@ -977,38 +978,56 @@ end $$;
 
 -- Pages for customers and suppliers ----------------------------------------------------------------------------------
 
-create or replace function ql.may_share(me ql.users, kind text) returns boolean language sql immutable as $$
-  select me.role = 'Admin'
-    or coalesce(me.can->'writes'->'lists'->case kind when 'C' then 'customers' else 'suppliers' end, '[]') <> '[]'
+create or replace function ql.may_share(me ql.users, kind text, pid text) returns boolean language sql immutable as $$
+  select me.role = 'Admin' or (
+    coalesce(me.can->'writes'->'lists'->case kind when 'C' then 'customers' else 'suppliers' end, '[]') <> '[]'
+    and (me.can->'reads'->'cos' = '[]' or me.can->'reads'->'cos' ? split_part(pid, ':', 1)))
 $$;
 
-create or replace function ql.demand_party(me ql.users, kind text) returns void language plpgsql as $$
+create or replace function ql.demand_party(me ql.users, kind text, pid text) returns void language plpgsql as $$
 begin
   if kind is null or kind not in ('C', 'S') then raise exception 'There are customers and suppliers'; end if;
-  if not ql.may_share(me, kind) then raise exception 'Your role may not share this account'; end if;
+  if ql.may_share(me, kind, pid) is not true then raise exception 'Your role may not share this account'; end if;
 end $$;
 
+-- Whether somebody may note that a customer accepted a quotation.
+create or replace function ql.may_accept(me ql.users) returns boolean language sql immutable as $$
+  select me.role = 'Admin' or ql.allows(coalesce(me.can->'writes'->'lists'->'docs', '[]'),
+    '{"type": "QT"}', '{"type": "QT", "status": "accepted", "acceptedAt": "", "acceptedVia": ""}')
+$$;
+
+-- Opens a page, or another one in its place. With `p_known`, the account on it is only brought up to date: a computer that
+-- hasn't heard yet that the link was switched off or replaced doesn't bring it back. Answers whether it opens.
 create or replace function public.ql_party_publish(
-  p_token text, p_kind text, p_pid text, p_link_hash text, p_snap jsonb, p_expires timestamptz
-) returns void language plpgsql security definer set search_path = ql, extensions, pg_temp as $$
+  p_token text, p_kind text, p_pid text, p_link_hash text, p_snap jsonb, p_expires timestamptz,
+  p_known boolean default false
+) returns boolean language plpgsql security definer set search_path = ql, extensions, pg_temp as $$
 declare me users := ql.signed_in(p_token);
 begin
-  perform ql.demand_party(me, p_kind);
-  perform ql.demand_text(p_pid, 1, 80, 'The id of a party');
+  perform ql.demand_party(me, p_kind, p_pid);
+  perform ql.demand_text(p_pid, 1, 200, 'The id of a party');
   perform ql.demand_text(p_snap::text, 2, 3000000, 'The account');
   if p_link_hash !~ '^[0-9a-f]{64}$' then raise exception 'This is no link'; end if;
+  if p_known then
+    update party_links set snap = p_snap
+    where company = me.company and kind = p_kind and pid = p_pid and hash = p_link_hash;
+    return found;
+  end if;
   insert into party_links (company, kind, pid, hash, snap, expires)
   values (me.company, p_kind, p_pid, p_link_hash, p_snap, p_expires)
   on conflict (company, kind, pid) do update
   set hash = excluded.hash, snap = excluded.snap, expires = excluded.expires;
+  return true;
 end $$;
 
-create or replace function public.ql_party_revoke(p_token text, p_kind text, p_pid text)
+-- Closes a page; with `p_link_hash` only if it still has that link.
+create or replace function public.ql_party_revoke(p_token text, p_kind text, p_pid text, p_link_hash text default null)
 returns void language plpgsql security definer set search_path = ql, extensions, pg_temp as $$
 declare me users := ql.signed_in(p_token);
 begin
-  perform ql.demand_party(me, p_kind);
-  delete from party_links where company = me.company and kind = p_kind and pid = p_pid;
+  perform ql.demand_party(me, p_kind, p_pid);
+  delete from party_links
+  where company = me.company and kind = p_kind and pid = p_pid and hash = coalesce(p_link_hash, hash);
 end $$;
 
 -- What parties sent. A computer names what it has got (`p_done`); what nobody named within five minutes is given again.
@@ -1022,7 +1041,8 @@ begin
   with taken as (
     update party_messages set given = now() where id in (
       select id from party_messages
-      where company = me.company and (given is null or given < now() - interval '5 minutes') and ql.may_share(me, kind)
+      where company = me.company and (given is null or given < now() - interval '5 minutes')
+        and ql.may_share(me, kind, pid) and (what <> 'accept' or ql.may_accept(me))
       order by id limit 200 for update skip locked)
     returning *
   )
@@ -1163,6 +1183,25 @@ begin
       order by seq limit least(p_limit, 500)) page);
 end $$;
 
+-- Stops what the program couldn't book, and what would change a month that is closed.
+create or replace function ql.demand_document(key ql.api_keys, doc jsonb) returns void language plpgsql
+set search_path = ql, extensions, pg_temp as $$
+declare
+  day text := doc->>'date';
+  chosen jsonb;
+begin
+  if doc is null then return; end if;
+  if coalesce(day, '') !~ '^\d{4}-\d\d-\d\d$' or coalesce(doc->>'type', '') = '' then
+    raise exception 'A document needs its type and its date (YYYY-MM-DD)';
+  end if;
+  if jsonb_typeof(doc->'lines') <> 'array' then raise exception 'The lines of a document are a list'; end if;
+  select jsonb_object_agg(id, v) into chosen from records
+  where company = key.company and c = 'co:' || key.cid || ':settings' and id in ('closedTo', 'lockDate', 'features');
+  if day <= chosen->>'closedTo' or (day <= chosen->>'lockDate' and coalesce(chosen->'features'->'lock', '1') not in ('0', 'false')) then
+    raise exception 'The books are closed on %', day;
+  end if;
+end $$;
+
 -- Adds a record, or changes the fields that are given of the one with its id.
 create or replace function public.ql_api_v1_save(p_key text, p_table text, p_record jsonb)
 returns jsonb language plpgsql security definer set search_path = ql, extensions, pg_temp as $$
@@ -1179,10 +1218,12 @@ begin
   perform ql.demand_text(given->>'id', 1, 80, 'The id of a record');
   update companies set seq = seq + 1, last = now() where id = key.company returning seq into next;
   select * into known from records where company = key.company and c = list and id = given->>'id';
-  if p_table = 'docs' and known.uid <> '' then
-    raise exception 'Somebody has written this document, or changed it since';
+  if p_table = 'docs' then
+    if known.uid <> '' then raise exception 'Somebody has written this document, or changed it since'; end if;
+    given := given || '{"src": "api"}';
+    perform ql.demand_document(key, coalesce(known.v, '{}') || given);
+    perform ql.demand_document(key, known.v);
   end if;
-  if p_table = 'docs' then given := given || '{"src": "api"}'; end if;
   insert into records (company, c, id, v, ver, seq, ord, author, uid)
   values (key.company, list, given->>'id', given, 1, next, next, 'API · ' || key.name, '')
   on conflict (company, c, id) do update

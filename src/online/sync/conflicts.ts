@@ -9,7 +9,7 @@ import { canon, isSame } from '../../core/values/canon'
 import { mayWrite } from '../rights/rights'
 import { storeValues } from './applying'
 import { demandWhole } from './returning'
-import { keepState, placeOf, type SyncConflict, syncState, valueHere } from './state'
+import { hasLink, keepState, placeOf, type SyncConflict, syncState, valueHere } from './state'
 
 const companyOf = ({ rows }: SyncConflict) => ST.cos[placeOf(rows[0]?.c ?? '').company ?? '']
 
@@ -78,13 +78,19 @@ export function keepTheirs(id: string) {
   note(conflict, 'kept server version')
 }
 
+/** A link that was made or switched off since then stays so. */
+function withLink(c: string, id: string, party: object) {
+  const now = hasLink(c) && (valueHere(c, id) as AnyRecord | undefined)
+  return now ? { ...party, portal: now.portal } : party
+}
+
 /** Makes everything again that was changed here together. It wins, for it now follows the others' version. */
 export function useMine(id: string) {
   const conflict = found(id)
   const isRefused = ({ c, id, mine }: SyncConflict['rows'][number]) =>
     !mayAll() && !mayWrite(currentUser(), c, id, mine ?? valueHere(c, id))
   if (conflict.rows.some(isRefused)) throw new Refusal('Your role cannot change this record')
-  const rows = conflict.rows.map(({ c, id, mine }) => ({ c, id, v: mine }))
+  const rows = conflict.rows.map(({ c, id, mine }) => ({ c, id, v: mine && withLink(c, id, mine) }))
   const company = companyOf(conflict)
   if (company)
     whole(company, () => {

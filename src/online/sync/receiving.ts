@@ -6,6 +6,7 @@ import { applyBatch, type NewValue } from './applying'
 import { mergedSetting } from './merging'
 import { bringBack } from './returning'
 import {
+  hasLink,
   holdsValues,
   keepState,
   keyOf,
@@ -53,6 +54,14 @@ const isOwn = (row: ServerRow, { sent }: Pending) => sent !== undefined && sent 
 /** What the program makes by itself, such as invoices that are due, it may have made elsewhere, too. */
 const isByItself = ({ step, by }: Pending) => step !== undefined && by === undefined
 
+/** The link of a party has nothing to do with what others write about that party meanwhile. */
+function isLinkApart(row: ServerRow, { was }: Pending): boolean {
+  const [before, mine, theirs] = [was, valueHere(row.c, row.id), valueIn(row)].map(
+    party => party && { ...(party as object), portal: undefined },
+  )
+  return Boolean(hasLink(row.c) && before && mine && theirs) && (isSame(before, mine) || isSame(before, theirs))
+}
+
 /** Whether somebody changed a record here that others changed in another way. */
 function isContested(row: ServerRow): boolean {
   const change = changeOf(row)
@@ -61,7 +70,8 @@ function isContested(row: ServerRow): boolean {
     Boolean(change) &&
     !holdsValues(row.c) &&
     !isSame(valueHere(row.c, row.id), valueIn(row)) &&
-    !isOwn(row, change as Pending)
+    !isOwn(row, change as Pending) &&
+    !isLinkApart(row, change as Pending)
   )
 }
 
@@ -92,7 +102,7 @@ export function receive(rows: readonly ServerRow[], outcome: Outcome) {
     if (isSame(mine, theirs)) return [c, now] as const
     if (change && isOwn(row, change))
       return [c, { ...now, change: { ...change, was: theirs, sent: undefined } }] as const
-    if (!change || !(holdsValues(c) || isRest(row))) {
+    if (!change || !(holdsValues(c) || isRest(row) || isLinkApart(row, change))) {
       values.push({ c, id, v: theirs })
       return [c, now] as const
     }

@@ -1,4 +1,4 @@
-import { currentUser } from '../../core/access/access'
+import { currentUser, Refusal } from '../../core/access/access'
 import { quietly } from '../../core/saving/cycle'
 import { setSync, tell } from '../../core/saving/state'
 import { CLOUD, type ServerLink } from '../../core/serverlink'
@@ -68,13 +68,15 @@ async function signInLater(link: ServerLink): Promise<boolean> {
     CS.pw = null
     return true
   } catch (error) {
+    // The server counts wrong tries: this one isn't made again.
+    if (!(error as ServerError).net) CS.pw = null
     setSync('err', reasonOf(error as ServerError))
     return false
   }
 }
 
 /** The calls of one run. It ends where another user signs in, or other data takes the place of what is open. */
-function callsTo(link: ServerLink): Call {
+export function callsTo(link: ServerLink): Call {
   const { token } = CS
   const store = ST
   return async (fn, args) => {
@@ -84,12 +86,37 @@ function callsTo(link: ServerLink): Call {
   }
 }
 
+/** The same for what a user asked for himself. He hears what the server says, or what is `missing` here. */
+export function callsFor(missing: string): Call {
+  const link = CLOUD()
+  if (!link?.on || !CS.token) throw new Refusal(missing)
+  const call = callsTo(link)
+  return (fn, args) =>
+    call<never>(fn, args).catch(error => {
+      error.message = `Company server: ${error.message}`
+      throw error
+    })
+}
+
+/** Follow each run that is finished, while no other one begins. Whatever fails there doesn't count for the run. */
+export const syncedSteps: ((call: Call) => unknown)[] = []
+
+async function goOn(call: Call) {
+  const before = ST.sync
+  for (const step of syncedSteps)
+    try {
+      await step(call)
+    } catch (error) {
+      console.warn('After the sync:', error)
+    }
+  if (ST.sync !== before) quietly(() => commit({ before: {} }))
+}
+
 /**
  * Brings this computer and the company server to the same state: first what others changed, then what changed here.
  * Answers whether it did, and nothing when it didn't begin.
  */
-export async function cloudSync(): Promise<boolean | undefined> {
-  const link = CLOUD()
+export async function cloudSync(link = CLOUD()): Promise<boolean | undefined> {
   if (!link?.on || CS.busy || !ST) return
   CS.busy = true
   try {
@@ -104,6 +131,7 @@ export async function cloudSync(): Promise<boolean | undefined> {
     CS.lastErr = null
     report(outcome)
     tellSynced()
+    await goOn(call)
     return true
   } catch (error) {
     CS.lastErr = error as Error

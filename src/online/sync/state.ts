@@ -78,6 +78,9 @@ export const keyOf = ({ c, id }: { c: string; id: string }) => `${c} ${id}`
 /** Whether each record is a value of its own, such as a setting. */
 export const holdsValues = (c: string) => c === SHARED || placeOf(c).name === 'settings'
 
+/** Whether its records may have links to pages of their own: those of customers and suppliers. */
+export const hasLink = (c: string) => ['customers', 'suppliers'].includes(placeOf(c).name)
+
 const BLANK: SyncState = { after: 0, view: '', lists: {}, conflicts: [] }
 
 export const syncState = () => ST.sync ?? BLANK

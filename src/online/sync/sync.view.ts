@@ -1,6 +1,7 @@
+import { liveChecks } from '../../books/closing/checks'
+import { closeFixes } from '../../books/closing/closing.view'
 import { can, mayAll, signedOut } from '../../core/access/access'
 import { firstCompany, goOnAs, userSignedIn, userSignedOut } from '../../core/access/signin'
-import { isSample } from '../../core/companies'
 import { JOBS, makeLate, making, mayMake } from '../../core/jobs'
 import { byId } from '../../core/records/records'
 import { savedSteps } from '../../core/saving/cycle'
@@ -16,7 +17,9 @@ import { html } from '../../core/values/html'
 import { renewDrafts, renewRows } from '../../payroll/pay/runs'
 import { takeNewer } from '../../shell/boot.view'
 import { SET_CARDS } from '../../shell/settings.view'
-import { CS, connect, keepSession, keptSession, linkIn, setCloud, setTok } from '../link/link'
+import { CS, cloudRPC, connect, keepSession, keptSession, linkIn, setCloud, setTok } from '../link/link'
+import { cloudModal } from '../users/cloud.view'
+import { drawInstall } from '../users/install.view'
 import { conflictLabel, conflictTexts, keepTheirs, openConflicts, useMine } from './conflicts'
 import { type Duplicate, dupNumbers, renumber } from './duplicates'
 import { cloudSync, tellSynced } from './run'
@@ -32,7 +35,7 @@ const EVERY = 20
 
 let timer: ReturnType<typeof setTimeout> | undefined
 
-function syncSoon(wait = WAIT) {
+export function syncSoon(wait = WAIT) {
   clearTimeout(timer)
   if (isOn()) timer = setTimeout(sync, wait)
 }
@@ -121,9 +124,18 @@ const drawDuplicate = ({ cid, a, b }: Duplicate) => html`
     <button class="btn low" ${onClick(renumberDoc, cid, b.id)}>Give the second one a new number</button>
   </li>`
 
-/** What somebody has to decide after computers were offline. */
+const drawOff = () => html`
+  <section class="topic" id="syncCard">
+    <div>
+      <h2>Web portal & cloud</h2>
+      <p>Data is on this device only.</p>
+    </div>
+    <div class="row"><button class="btn" ${onClick(cloudModal)}>Set up web portal</button> ${drawInstall()}</div>
+  </section>`
+
+/** Whether the computers work together, and what somebody has to decide after they were offline. */
 function drawState() {
-  if (!isOn()) return false
+  if (!isOn()) return drawOff()
   const open = openConflicts().length
   const twice = dupNumbers()
   return html`
@@ -141,7 +153,22 @@ function drawState() {
           html`<p><b>Same document number used twice</b> (made on two devices while offline):</p><ul>${twice.map(drawDuplicate)}</ul>`
         }
       </div>
+      <div class="row"><button class="btn" ${onClick(cloudModal)}>Settings</button> ${drawInstall()}</div>
     </section>`
+}
+
+/** Gives the token back. Where the server can't be reached, it ends there by itself. */
+export function signOutOnline() {
+  const { token } = CS
+  const link = CLOUD()
+  if (link && token) cloudRPC(link, 'ql_signout', { p_token: token }).catch(() => {})
+  setTok(null)
+}
+
+function checkConflicts() {
+  const count = openConflicts().length
+  const found = count ? ({ lvl: 'warn', n: `${count} to check` } as const) : ({ lvl: 'ok' } as const)
+  return isOn() && { key: 'sync', t: 'No sync conflicts', ...found }
 }
 
 // Connections and sign-ins that the page's address and window bring -----------------------------------------------------
@@ -160,14 +187,18 @@ async function useBrought() {
   const link = brought
   if (!link) return
   const before = CLOUD()
-  const isFree = !before && !ST.meta.users.length && Object.values(ST.cos).every(isSample)
+  // Whoever joins finds it filled in, and nothing is sent before he does.
+  const isFree = !before?.on && !ST.meta.users.length
   if (!isFree && !mayAll()) return
   brought = undefined
+  if (isFree) return setCloud({ ...link, on: false })
   if (before?.url === link.url && before?.cid === link.cid) return
-  if (isFree) return setCloud(link)
   const question = `Connect this computer to the company server ${link.url}?`
   const about = before && `It takes the place of ${before.url}.`
-  if (await askConfirm(question, 'Connect', about || 'All data on this computer goes there.')) await connect(link)
+  if (!(await askConfirm(question, 'Connect', about || 'All data on this computer goes there.'))) return
+  // Another server has no use for it.
+  signOutOnline()
+  await connect(link)
 }
 
 export function install() {
@@ -190,11 +221,13 @@ export function install() {
   userSignedOut.push(() => {
     keepSession()
     // Nobody goes on in the name of whoever was there before.
-    setTok(null)
+    signOutOnline()
     CS.pw = null
   })
   savedSteps.push(({ quiet }) => (quiet ? tellSynced() : syncSoon()))
   JOBS.push({ key: 'companyServer', every: EVERY, run: () => void (document.hidden || !isOn() || sync()) })
   for (const event of ['focus', 'online']) addEventListener(event, () => syncSoon(0))
   SET_CARDS.push({ tab: 'data', draw: drawState })
+  liveChecks.push(checkConflicts)
+  closeFixes.sync = { view: 'set', open: conflicts }
 }

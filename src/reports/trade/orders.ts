@@ -14,13 +14,15 @@ import { report } from '../reports'
 const isBill = (doc: Doc) => live(doc) && isPayable(doc)
 const unbilled = openLines((_, doc) => isBill(doc))
 
+/** Whether a customer may still take an offer. It leads to one document, whatever becomes of that one. */
+export const isOpenOffer = (company: Company, offer: Doc) =>
+  isOpenOrder(offer) && offer.status !== 'converted' && !allBy(company.docs, 'from', offer.id).some(live)
+
 /** What is still to be billed of an offer or an order, in the company's currency; nothing where that is done. */
 function leftToBill(company: Company, doc: Doc): number | undefined {
-  const next = allBy(company.docs, 'from', doc.id)
-  // An offer leads to one document, whatever becomes of that one.
-  if (doc.type === 'QT') return doc.status === 'converted' || next.some(live) ? undefined : baseTotalOf(company, doc)
+  if (doc.type === 'QT') return isOpenOffer(company, doc) ? baseTotalOf(company, doc) : undefined
   // Somebody marked it as done.
-  if (doc.status === 'converted' && !next.length) return
+  if (doc.status === 'converted' && !allBy(company.docs, 'from', doc.id).length) return
   if (!madeFor(company, doc, isBill).length) return baseTotalOf(company, doc)
   // What has no item may be called otherwise on its bill.
   if (!unbilled(company, doc.id).some(({ line }) => line.itemId)) return

@@ -3,6 +3,7 @@ import { isOwed } from '../../core/money/money'
 import { taxNoName } from '../../core/money/region'
 import { byId } from '../../core/records/records'
 import { partyList, type Side, typeName } from '../../core/trade/doctypes'
+import type { Party } from '../../core/trade/parties'
 import { type PartyMove, partyMoves } from '../../core/trade/partymoves'
 import { groupBy, inOrder, num } from '../../core/values/values'
 import { CUSTOMER, type ReportFilter, SUPPLIER } from '../filter'
@@ -57,21 +58,29 @@ const linkOf = ({ doc, expense, payment, other }: PartyMove): ReportRow['link'] 
   return payment && { of: 'payments', id: payment.id }
 }
 
+/** What a party reads of its account from a day on, each line with what was open after it; first, what it began with. */
+export function partyStatement(company: Company, side: Side, { id, openBal }: Party, from: string, to?: string) {
+  const lines = linesOf(company, side, id)
+  let balance = num(openBal)
+  for (const { date, amount } of lines) if (date < from) balance += amount
+  const first = { date: from, number: '', text: 'Opening balance', amount: 0 }
+  return [first, ...lines.filter(({ date }) => date >= from && !(to && date > to))].map((line: StatementLine) => {
+    balance += line.amount
+    return { ...line, balance }
+  })
+}
+
 function statement(company: Company, side: Side, id: string | undefined, { from, to }: ReportFilter): Report {
   const party = byId(company[partyList(side)], id)
   const isCustomer = side === 'c'
   if (!party) return hint(`Add a ${isCustomer ? 'customer' : 'supplier'} first`)
-  const lines = linesOf(company, side, party.id)
-  let balance = num(party.openBal)
-  for (const { date, amount } of lines) if (date < from) balance += amount
-  const rows: ReportRow[] = [{ cells: [from, '', 'Opening balance', undefined, undefined, balance] }]
-  for (const line of lines) {
-    const { date, number, text, amount } = line
-    if (date < from || date > to) continue
-    balance += amount
-    const sides = amount > 0 ? [amount, undefined] : [undefined, -amount]
-    rows.push({ cells: [date, number, text, ...sides, balance], link: linkOf(line) })
-  }
+  const lines = partyStatement(company, side, party, from, to)
+  const balance = lines.at(-1)?.balance ?? 0
+  const rows = lines.map((line): ReportRow => {
+    const { date, number, text, amount, balance } = line
+    const sides = [amount > 0 ? amount : undefined, amount < 0 ? -amount : undefined]
+    return { cells: [date, number, text, ...sides, balance], link: linkOf(line) }
+  })
   const owes = isCustomer ? 'Customer owes' : 'You owe'
   return {
     title: `${isCustomer ? 'Customer' : 'Supplier'} Statement – ${party.name}`,

@@ -150,13 +150,14 @@ async function restoreAsk(data: unknown, name: string) {
   toast(`Backup restored – ${records} records`, 'ok')
 }
 
-async function keepSafetyCopy(name: string) {
+/** Keeps what is open before something takes its place: a backup with a name, for one. */
+export async function keepSafetyCopy(name = '', done = 'restored') {
   let version: number
   // What changes meanwhile belongs into it, too.
   do {
     version = JV_VER
     await safetyCopy(name).catch(({ message }) => {
-      throw new Refusal(`Nothing was restored: no safety copy of the current data could be kept. ${message}`)
+      throw new Refusal(`Nothing was ${done}: no safety copy of the current data could be kept. ${message}`)
     })
   } while (version !== JV_VER)
 }

@@ -22,8 +22,8 @@ export interface Shortcut {
 const noDialog = () => !openDialogs().length
 
 /** What a dialog is for. Buttons that only leave or delete are pressed on purpose. */
-const yesButton = (target: Element) =>
-  [...(target.closest('dialog')?.querySelectorAll<HTMLElement>('footer .btn.pri') ?? [])].at(-1)
+const yesIn = (place?: Element | null) => [...(place?.querySelectorAll<HTMLElement>('.btn.pri') ?? [])].at(-1)
+const yesButton = (target: Element) => yesIn(target.closest('dialog')?.querySelector('footer'))
 
 /** On a button that chooses a file, Enter does that. */
 const isField = (target: Element) => target.matches('dialog input:not([type="file"])') && !target.closest('.lines')
@@ -70,8 +70,10 @@ export const SHORTCUTS: Shortcut[] = [
 /** Answers whether the key did something. */
 function press(keys: string, target: Element): boolean {
   if (keys === 'Enter' && trigger('enter', target)) return true
+  const isCard = gateCard() && !openDialogs().at(-1)?.signedOut
+  if (isCard && keys === 'Enter' && target.matches('input')) yesIn(target.closest('.card'))?.click()
   const typed = keys.length === 1 && target.closest('input, textarea, select, [contenteditable]')
-  if (typed || gateCard()) return false
+  if (typed || isCard) return false
   const button: Shortcut = { keys, when: () => buttonBy(keys) !== null, run: () => buttonBy(keys)?.click() }
   const found = [...SHORTCUTS, button].find(({ keys: wanted, when = noDialog }) => wanted === keys && when(target))
   if (!found) return false

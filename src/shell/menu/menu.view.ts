@@ -7,7 +7,7 @@ import { UIP } from '../../core/ui/prefs'
 import { F, S } from '../../core/ui/state'
 import type { Html } from '../../core/values/html'
 import { ebOn } from '../layout.view'
-import { EB_GROUPS, EB_HIDE, MENU } from './order'
+import { EB_GROUPS, EB_HIDE, LH, MENU } from './order'
 
 /** A screen in the menu. */
 export interface NavEntry {
@@ -44,6 +44,8 @@ export interface ScreenView {
   acts?: (Act | Html | false)[]
   /** Something is typed here for long: all buttons of the title band are in sight. */
   stay?: boolean
+  /** Other modules add no buttons to the title band. */
+  own?: true
   /** Large buttons below the menu bar, for what the screen shows. */
   tools?: Html
   html: Html
@@ -97,12 +99,21 @@ export const mayOpen = (view: string) => VIEWS[view] !== undefined && mayView(vi
 
 export const mayEdit = (key: string) => can(navEntry(key)?.perm ?? key, 'edit')
 
+const entriesOf = (keys: readonly string[]) =>
+  keys.flatMap(key => NAV.filter(entry => entry.k === key && !entry.hide && navOk(entry)))
+
 /** The menu as the user sees it: heads with what they hold. */
 export const menu = () =>
-  MENU.map(({ sec, keys }) => ({
-    sec,
-    entries: keys.flatMap(key => NAV.filter(entry => entry.k === key && !entry.hide && navOk(entry))),
-  })).filter(({ entries }) => entries.length)
+  MENU.map(({ sec, keys }) => ({ sec, entries: entriesOf(keys) })).filter(({ entries }) => entries.length)
+
+/** The same as most layouts group it. */
+export const lHeads = () =>
+  LH.map(({ keys, ...head }) => ({ ...head, entries: entriesOf(keys) })).filter(({ entries }) => entries.length)
+
+export type Head = ReturnType<typeof lHeads>[number]
+
+/** The key of the head that a screen belongs to. */
+export const lHeadOf = (view: string) => LH.find(({ keys }) => keys.includes(viewMod(view)))?.key ?? 'home'
 
 /** The Tools Box as the user sees it: groups of tiles. What none of them names stands in the last one. */
 export function toolGroups(): { title: string; entries: NavEntry[] }[] {

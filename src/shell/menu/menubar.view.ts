@@ -70,8 +70,7 @@ let asked = false
 /** What had the keys before. */
 let before: Element | null = null
 
-const drawTopBar = () =>
-  asked && (!ebOn() || gateCard() !== undefined) && html`<div class="bar topbar">${drawMenuBar()}</div>`
+const drawTopBar = () => asked && (!ebOn() || gateCard() !== undefined) && html`<div class="bar">${drawMenuBar()}</div>`
 
 function show(wanted: boolean) {
   if (asked === wanted) return

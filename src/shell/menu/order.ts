@@ -28,6 +28,24 @@ export const EB_GROUPS: { title: string; keys: string[] }[] = [
   { title: 'General', keys: ['dash', 'support', 'bin', 'privacy', 'set'] },
 ]
 
+/** The heads that most layouts put the screens under. Icons are those of tiles. */
+export const LH: { key: string; title: string; ic: string; keys: string[] }[] = [
+  { key: 'home', title: 'Home', ic: '🏠', keys: ['dash', 'cal', 'auto', 'autor'] },
+  {
+    key: 'sales',
+    title: 'Sales',
+    ic: '🛒',
+    keys: ['sales', 'cust', 'sp', 'crm', 'pos', 'retail', 'subs', 'shop', 'edi', 'einv', 'mkt'],
+  },
+  { key: 'purch', title: 'Purchases', ic: '🚚', keys: ['purch', 'supp', 'proc', 'exp', 'petty', 'appr'] },
+  { key: 'inv', title: 'Inventory', ic: '📦', keys: ['items', 'stock'] },
+  { key: 'prod', title: 'Production', ic: '🏭', keys: ['mfg', 'proj', 'svc', 'ops2', 'fleet'] },
+  { key: 'hr', title: 'HR & Payroll', ic: '👥', keys: ['hr', 'payroll'] },
+  { key: 'acc', title: 'Accounts', ic: '🏦', keys: ['acc', 'pay', 'books'] },
+  { key: 'rep', title: 'Reports', ic: '📊', keys: ['rep'] },
+  { key: 'set', title: 'Settings', ic: '⚙', keys: ['set', 'privacy', 'support'] },
+]
+
 /** Kept out of the Tools Box: the Documents list shows what they hold. */
 export const EB_HIDE = ['sales', 'purch']
 
@@ -40,6 +58,8 @@ export const TILES: Record<string, { n?: string; ic: string; holds?: string }> =
     ic: '🗂',
     holds: 'invoices, bills, quotations, orders, receipts, delivery notes, credit notes, returns',
   },
+  sales: { ic: '🗂' },
+  purch: { ic: '📥' },
   cust: { ic: '👤', holds: 'clients, debtors, late fees' },
   sp: { ic: '⭐', holds: 'salesmen' },
   crm: { ic: '📞', holds: 'prospects, enquiries, pipeline' },

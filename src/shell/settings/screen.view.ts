@@ -1,7 +1,7 @@
-import { action, onClick } from '../../core/ui/actions'
+import { action, CHECKED, onChange, onClick } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
 import { storedForm } from '../../core/ui/forms/form'
-import { applyUI, FONTS, fontOf, UIP, UIPset, type UiPrefs } from '../../core/ui/prefs'
+import { applyUI, FONTS, fontOf, motionOn, UIP, UIPset, type UiPrefs } from '../../core/ui/prefs'
 import { html } from '../../core/values/html'
 import { mayOpen, menu, NAV, startScreen } from '../menu/menu.view'
 import { MENU_ITEMS } from '../menu/menubar.view'
@@ -48,6 +48,11 @@ const ui3dToggle = action('ui3dToggle', {}, () => {
   const flat3d = !UIP().flat3d
   prefer({ flat3d })
   toast(flat3d ? '3D look off – flat screen' : '3D look on', 'ok')
+})
+
+const motionSet = action('motionSet', {}, (motion: boolean) => {
+  prefer(motion ? { motion, flat3d: false } : { motion })
+  toast(motion ? 'Motion on' : 'Motion off', 'ok')
 })
 
 /** The dashboard is kept as an empty text. */
@@ -116,7 +121,19 @@ function drawFonts() {
     </section>`
 }
 
+const drawMotion = () => html`
+  <section class="topic mine" id="motionCard">
+    <div>
+      <h2>Motion (animated 3D look)</h2>
+      <label class="tick">
+        <input type="checkbox" id="motion" ${motionOn() && 'checked'} ${onChange(motionSet, CHECKED)}>
+        Screens slide in, cards rise, tiles tilt with a light sheen, numbers count up, soft moving light behind the screens
+      </label>
+      <p class="muted">Only on this computer. Turns itself off when Windows “reduce motion” is on. Printed documents never move.</p>
+    </div>
+  </section>`
+
 export function install() {
   MENU_ITEMS.push({ key: 'look3d', label: '3D look on / off', on: onClick(ui3dToggle) })
-  for (const draw of [drawScreen, drawMode, drawFonts]) SET_CARDS.push({ tab: 'look', draw })
+  for (const draw of [drawScreen, drawMode, drawFonts, drawMotion]) SET_CARDS.push({ tab: 'look', draw })
 }

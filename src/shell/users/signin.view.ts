@@ -25,8 +25,8 @@ export const signInCard = {
   lines: [] as (() => Html | false)[],
   note: (): string =>
     isDesktop()
-      ? 'Passwords protect this computer’s copy.'
-      : 'In the web version this keeps casual users out; anyone with the link and your Claude account can still reach the data.',
+      ? 'Every user logs in with their own password. What they can see and do is set by the Admin.'
+      : 'Each user logs in with their own password; the Admin decides what every role can see and do.',
   /** What stands below everything else. */
   foot: [] as (() => Html | false)[],
 }
@@ -119,9 +119,13 @@ const myPw = action('myPw', {}, async () => {
 export const myPwModal = action('myPwModal', {}, () => {
   passwordForm.start({ current: '', password: '', again: '' })
   openModal('Change my password', passwordForm.draw, {
+    key: 'myPw',
     footer: mainButton('Change password', onClick(myPw)),
   })
 })
+
+/** Small buttons beside the user's name. */
+export const userButtons: (() => Html | false)[] = []
 
 function drawUserBox() {
   const user = currentUser()
@@ -131,6 +135,7 @@ function drawUserBox() {
       <div class="user row" id="userBox">
         <span class="mark" aria-hidden="true">${initials(user.name)}</span>
         <span dir="auto" title="${user.name} · ${roleTitle(user.role)}">${user.name}<br><span class="muted small">${roleTitle(user.role)}</span></span>
+        ${userButtons.map(draw => draw())}
         <button class="btn quiet icon low" title="Change my password" aria-label="Change my password" ${onClick(myPwModal)}>${icon('key-round')}</button>
         <button class="btn quiet low" title="Log out of Quarlo ERP" ${onClick(logout)}>Log out</button>
       </div>`

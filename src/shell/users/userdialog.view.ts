@@ -177,11 +177,15 @@ function userPerms(draft: Draft): Html {
     </div>`
 }
 
+const drawRequest = ({ name, note }: Draft) => html`
+  <p class="note"><span><b dir="auto">${name}</b> asked for an account${note && html`: “<span dir="auto">${note}</span>”`}. Choose the role, screens and companies, then press Save to approve. The password they chose stays.</span></p>`
+
 function drawUser(): Html {
   const draft = userForm.draft()
   const role = roleName(draft)
   return html`
     <div class="stack">
+      ${draft.pending && drawRequest(draft)}
       ${userForm.draw()}
       ${ROLE_DESC[role] && html`<p class="note"><b>${roleTitle(role)}</b> <span>${ROLE_DESC[role]}</span></p>`}
       ${userPerms(draft)}
@@ -204,10 +208,10 @@ const saveUser = action('saveUser', ADMIN, async () => {
   toast(`User ${name.trim()} saved`, 'ok')
 })
 
-/** Opens the dialog for a user, stored or not. */
-export function editUser(user: User) {
+/** Opens the dialog for a user, stored or not, with what is proposed to change of him. */
+export function editUser(user: User, proposed: Partial<User> = {}) {
   edited = user
-  userForm.start({ ...userDraft(user), password: '' })
+  Object.assign(userForm.start({ ...userDraft(user), password: '' }), proposed)
   openModal(isNew() ? 'New user' : `Edit user · ${user.name}`, drawUser, {
     key: 'user',
     wide: true,

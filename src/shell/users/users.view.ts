@@ -57,7 +57,7 @@ export const setFeature = action('setFeature', { edit: 'set' }, (key: string, on
 
 const userModal = action('userModal', ADMIN, (id = '') => editUser(byId(ST.meta.users, id) ?? newUser('Sales')))
 
-const delUser = action('delUser', ADMIN, async (id: string) => {
+export const delUser = action('delUser', ADMIN, async (id: string) => {
   const user = byId(ST.meta.users, id)
   if (!user) return
   demandDeletable(user)
@@ -65,7 +65,7 @@ const delUser = action('delUser', ADMIN, async (id: string) => {
 })
 
 function drawRow(user: User): Html {
-  const { id, name, email, role, off, cos = [], maxDisc, last } = user
+  const { id, name, email, role, off, pending, cos = [], maxDisc, last } = user
   const admin = role === 'Admin'
   const count = (wanted: Level) => PERM_MODULES.filter(({ key }) => levelOf(user, key) === wanted).length
   const denied = admin ? [] : RIGHT_KEYS.filter(key => !hasRight(user, key)).map(key => RIGHTS[key])
@@ -74,7 +74,7 @@ function drawRow(user: User): Html {
   return html`
     <tr class="${off && 'muted'}" id="users-${id}" data-rid="${id}">
       <td title="${name}">
-        <b dir="auto">${name}</b> ${off && html`<span class="pill">blocked</span>`} ${id === currentUser()?.id && html`<span class="pill">you</span>`}
+        <b dir="auto">${name}</b> ${off && html`<span class="pill">${pending ? 'waiting for approval' : 'blocked'}</span>`} ${id === currentUser()?.id && html`<span class="pill">you</span>`}
         ${email && html`<div class="muted small">${email}</div>`}
       </td>
       <td><span class="pill" style="--c: ${admin ? '#0f766e' : '#2563eb'}">${roleTitle(role)}</span></td>
@@ -100,10 +100,14 @@ function drawUsers(): Html {
   const { login, users } = ST.meta
   return html`
     <div class="note row${!login && ' warn'}">
-      <label class="tick">
-        <input type="checkbox" id="useLogin" ${login && 'checked'} ${onChange(setFeature, 'login', CHECKED)}>
-        Ask for user name &amp; password when Quarlo ERP opens
-      </label>
+      ${
+        !login &&
+        html`
+          <label class="tick">
+            <input type="checkbox" id="useLogin" ${onChange(setFeature, 'login', CHECKED)}>
+            Ask for user name &amp; password when Quarlo ERP opens
+          </label>`
+      }
       <b>${login ? 'Login is ON' : 'Login is OFF – anyone who opens the app can do everything'}</b>
       ${
         users.some(({ role }) => role === 'Admin')

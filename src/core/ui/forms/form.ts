@@ -1,3 +1,4 @@
+import type { Access } from '../../access/access'
 import { type Html, html } from '../../values/html'
 import { action, onClick, onEnter } from '../actions'
 import { enter } from '../focus'
@@ -53,8 +54,8 @@ export const tableOf =
     }
   }
 
-const shownIn = <Row>(fields: readonly Field<Row>[], row: Row) =>
-  eachOf(fields).filter(field => maySee(field) && field.when?.(row) !== false)
+const shownIn = <Row>(fields: readonly Field<Row>[], row: Row, all?: Access) =>
+  eachOf(fields).filter(({ access = all, when }) => maySee({ access }) && when?.(row) !== false)
 
 /** Enter leads on to the field with this id, or to the first one of a table. */
 export const goOn = action('goOn', {}, (id: string) => {
@@ -64,6 +65,8 @@ export const goOn = action('goOn', {}, (id: string) => {
 
 interface FormPlace<Row> extends Place<[]> {
   tables?: (field: Field<Row>) => ReturnType<TableOf<Row>> | undefined
+  /** Who may see its fields. */
+  access?: Access
 }
 
 function drawField<Row extends object>(
@@ -97,17 +100,17 @@ const drawFields = <Row extends object>(
 ) =>
   html`
     <div class="form">
-      ${shownIn(fields, row).map(field => field.part === part && drawField(field, row, idOf, place))}
+      ${shownIn(fields, row, place.access).map(field => field.part === part && drawField(field, row, idOf, place))}
     </div>`
 
 export type Form<Row extends object> = ReturnType<typeof form<Row>>
 
-/** Draws the fields of a record and holds what is typed until it is saved. */
-export function form<Row extends object>(key: string, fields: readonly Field<Row>[]) {
+/** Draws the fields of a record and holds what is typed until it is saved. `access` tells for whom it is. */
+export function form<Row extends object>(key: string, fields: readonly Field<Row>[], access: Access = {}) {
   let before: Row
   let draft: Row
   const idOf = (name: string) => `${key}-${name}`
-  const set = action(`${key}Set`, {}, (name: string, given: string | boolean) =>
+  const set = action(`${key}Set`, access, (name: string, given: string | boolean) =>
     fill(eachOf(fields), draft, name, given),
   )
   const made = new Map<Field<Row>, ReturnType<TableOf<Row>>>()
@@ -122,7 +125,7 @@ export function form<Row extends object>(key: string, fields: readonly Field<Row
     if (table) made.set(field, table)
     return table
   }
-  const place: FormPlace<Row> = { set, args: [], tables }
+  const place: FormPlace<Row> = { set, args: [], tables, access }
   return {
     /** The id of a field's element. */
     idOf,
@@ -141,7 +144,7 @@ export function form<Row extends object>(key: string, fields: readonly Field<Row
     before: () => before,
     /** What is to be saved. Refuses what is no number where one belongs. */
     read(): Row {
-      const shown = shownIn(fields, draft)
+      const shown = shownIn(fields, draft, access)
       demandFilled(shown, draft, idOf)
       for (const field of shown) tables(field)?.read()
       return draft

@@ -191,7 +191,7 @@ export function inputDrawer<Row extends object, Args extends unknown[]>(
 ): (draft: Row, id: string) => Html {
   const { key, kind = 'text', options, of, only, into, free, hint, about, label, shown, suggested, doubt, open } = input
   const name = alone ? wordsOf(label) : undefined
-  const shut = refusal(open ?? {}) !== undefined && html`disabled`
+  const shut = open && refusal(open) !== undefined && html`disabled`
   const named = html`${name && html`aria-label="${name}"`} ${aside && html`tabindex="-1"`} ${shut}`
   if (of) {
     const choice = { only, hint, label: name, free, text: into && [...args, key], more: html`${heard} ${shut}` }
