@@ -20,7 +20,7 @@ test('no folder needs one that comes after it in ARCHITECTURE.md', async () => {
     bundle: true,
     packages: 'external',
     format: 'esm',
-    loader: { '.css': 'text' },
+    loader: { '.css': 'text', '.sql': 'text' },
     metafile: true,
     write: false,
     outdir: 'dist',
