@@ -4,7 +4,7 @@ import { setSync, tell } from '../../core/saving/state'
 import { CLOUD, type ServerLink } from '../../core/serverlink'
 import { commit, ST } from '../../core/store'
 import { CS, cloudRPC, cloudSignin, ServerError, setCloud, setTok } from '../link/link'
-import { inServerOrder } from './applying'
+import { dropFirst, inServerOrder } from './applying'
 import { openConflicts } from './conflicts'
 import { type Outcome, receive, type ServerRow } from './receiving'
 import { put } from './sending'
@@ -28,11 +28,13 @@ async function pull(call: Call, outcome: Outcome) {
       if (page.rows.length) quietly(() => commit({ before: {} }))
     }
   }
-  const { met, view } = syncState()
-  await pages(syncState().after, {}, after => keepState({ after }))
-  // Somebody who may read more signed in: what was withheld comes now, though its turn is over.
-  if (met && view !== CS.view) await pages(0, { p_withheld: view }, () => {})
+  const { after, met, view } = syncState()
+  // Somebody who may read more signed in: what was withheld comes now, though its turn is over. It comes before anything
+  // else, or a run that is interrupted would leave more behind that nobody knows of.
+  if (after && view !== CS.view) await pages(0, { p_withheld: view }, () => {})
   keepState({ view: CS.view })
+  await pages(after, {}, after => keepState({ after }))
+  dropFirst()
   if (met) return
   // Now that all of it is here, what is only here is new.
   noteMissing()

@@ -65,6 +65,26 @@ test('what is on one computer comes to the others, and what changes there comes 
   })
 })
 
+test('a long company arrives as it is, without what new ones begin with', async () => {
+  const many = Array.from({ length: 1100 }, (_, i) => customer(`c${i}`))
+  const { one } = await firm(newCompany({ customers: many, accounts: [{ id: 'acBank', name: 'Bank' }] as never }))
+  // What changed last comes on the last page.
+  await at(one, () => {
+    put(open(), 'accounts', { ...open().accounts[0], opening: 70 } as never)
+    choose(open(), { expCats: ['Rent'], dueDays: 40 })
+  })
+  await synced(one)
+  const other = another(one)
+  await synced(other)
+  await at(other, () => {
+    expect(open()).toMatchObject({
+      accounts: [{ id: 'acBank', opening: 70 }],
+      settings: { expCats: ['Rent'], dueDays: 40 },
+    })
+    expect([syncState().conflicts, waitingChanges()]).toEqual([[], []])
+  })
+})
+
 const invoice = (id: string, fields = {}) => ({ ...makeDocument(newCompany({}), 'TI'), id, number: id, ...fields })
 
 test('what was done together conflicts together, and whoever was overruled can have it his way', async () => {
@@ -214,6 +234,18 @@ test('what was withheld comes with whoever may read it, and nobody wipes it on t
   for (const device of [shared, one])
     await at(device, () => expect(open().employees).toMatchObject([{ ...employee, name: 'Omar Ali' }]))
   await at(shared, () => expect(syncState().conflicts).toEqual([]))
+
+  // The keeper was there again, and the line broke.
+  await at(one, () => put(open(), 'employees', { ...employee, id: 'e2' } as never))
+  await synced(one)
+  Object.assign(shared, signedIn)
+  let calls = 0
+  network.next = () => (++calls === 2 ? 'call' : undefined)
+  await synced(shared)
+  network.next = undefined
+  Object.assign(shared, admin)
+  await synced(shared)
+  await at(shared, () => expect(open().employees[1]).toMatchObject({ basic: 3000 }))
 })
 
 test('a reminder that two computers find at the same time leaves once', async () => {
