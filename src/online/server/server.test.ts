@@ -78,6 +78,8 @@ test('a step that somebody may not make whole isn’t made at all', async () => 
   const theirs = { c: 'co:a:suppliers', id: 's', v: { id: 's' } }
   const answer = await put(bilal, { ...customer('one'), step: 's' }, { ...theirs, step: 's' }, customer('two'))
   expect(answer).toMatchObject({ ok: [{ id: 'two' }], denied: [{ id: 's', why: 'your role may not change this' }] })
+  const line = { c: 'co:b:audit', id: 'l', v: { id: 'l' } }
+  expect(await put(bilal, line)).toMatchObject({ denied: [{ id: 'l', why: 'you may not open this company' }] })
   // A list that only a newer version of the program has.
   const newer = { c: 'co:a:newer', id: 'n', v: { id: 'n' } }
   expect(await put(bilal, newer)).toMatchObject({ denied: [], later: [{ c: newer.c, id: 'n' }] })
@@ -94,7 +96,10 @@ test('what somebody doesn’t see, he doesn’t wipe; with more rights, he gets 
 
   const can = { ...p_user.can, reads: { cos: [], lists: { customers: {} } } }
   await call('ql_user_save', { p_token: token, p_user: { ...p_user, can } })
-  expect((await pull(bilal, 0, { p_withheld: view })).rows.map(({ v }: { v: unknown }) => v)).toEqual([
+  // His computer has to hear of it, or nobody there ever gets what came to it meanwhile.
+  await expect(pull(bilal)).rejects.toThrow('session expired')
+  const again = await signIn('part', 'Bilal')
+  expect((await pull(again.token, 0, { p_withheld: view })).rows.map(({ v }: { v: unknown }) => v)).toEqual([
     { id: 'one', name: 'Newer', portal: { t: 'secret' } },
   ])
 })

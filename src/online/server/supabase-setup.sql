@@ -560,6 +560,7 @@ create or replace function public.ql_user_save(
 declare
   me users := ql.signed_in(p_token);
   answer jsonb;
+  was text;
 begin
   if p_old is not null and p_user->>'uid' = me.uid then
     answer := ql.own_pw(me, p_old, p_pw);
@@ -570,6 +571,7 @@ begin
     perform ql.demand_text(p_user->>'role', 1, 80, 'The role');
     perform ql.demand_text(p_user::text, 2, 200000, 'The user');
     perform from companies where id = me.company for update;
+    select ql.view_of(u) into was from users u where company = me.company and uid = p_user->>'uid';
     insert into users (company, uid, name, role, off, profile, can, pw)
     values (me.company, p_user->>'uid', trim(p_user->>'name'), p_user->>'role',
       coalesce((p_user->>'off')::boolean, false), coalesce(p_user->'profile', '{}'), coalesce(p_user->'can', '{}'),
@@ -578,6 +580,9 @@ begin
     set name = excluded.name, role = excluded.role, off = excluded.off, profile = excluded.profile, can = excluded.can,
       pw = coalesce(excluded.pw, users.pw), pending = users.pending and excluded.off;
     perform ql.demand_admin(me.company);
+    -- His computers know what they got by what he could read when he signed in.
+    delete from sessions s using users u where s.company = me.company and s.uid = p_user->>'uid'
+      and u.company = s.company and u.uid = s.uid and ql.view_of(u) <> was;
   end if;
   -- Whoever still works with the old password has to sign in again.
   if p_pw <> '' and answer is null then
@@ -671,7 +676,9 @@ begin
     where told is not null and (theirs is null
       or ((r).v is not null and ql.seen(theirs, (r).c, (r).v) @> (told->'v') is not true))),
     (select max(seq) from fitting) into page, last;
-  return jsonb_build_object('rows', page, 'after', coalesce(last, p_after),
+  -- A server that was restored from an older copy has less than the computer knows: then it says so.
+  return jsonb_build_object('rows', page,
+    'after', coalesce(last, (select least(p_after, seq) from companies where id = me.company)),
     'more', exists (select from records where company = me.company and seq > last));
 end $$;
 
@@ -830,12 +837,11 @@ declare
 begin
   if c !~ '^(meta:(cfg|companies|audit)|co:[^:]+:[A-Za-z0-9_]+)$' then return 'there is no such list'; end if;
   if approval is not null then return approval; end if;
-  if list = 'audit' or c = 'meta:audit' then
-    return case when old is not null then 'the log of changes stays as it is' end;
-  end if;
+  if (list = 'audit' or c = 'meta:audit') and old is not null then return 'the log of changes stays as it is'; end if;
   if me.role = 'Admin' then return null; end if;
   if writes is null then return ''; end if;
   if list <> '' and cos <> '[]' and not cos ? cid then return 'you may not open this company'; end if;
+  if list = 'audit' or c = 'meta:audit' then return null; end if;
   if c = 'meta:cfg' then return 'only an Admin can do this'; end if;
   if c = 'meta:companies' then
     -- Whoever has the settings of a company may give it another name.

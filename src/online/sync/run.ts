@@ -17,7 +17,7 @@ interface Page {
 }
 
 /** Receives what others changed, page after page. */
-async function pull(call: Call, outcome: Outcome) {
+async function pull(call: Call, outcome: Outcome): Promise<void> {
   async function pages(after: number, args: object, follow: (after: number) => void) {
     for (let more = true; more; ) {
       const page = await call<Page>('ql_pull', { p_after: after, ...args })
@@ -34,6 +34,11 @@ async function pull(call: Call, outcome: Outcome) {
   if (after && view !== CS.view) await pages(0, { p_withheld: view }, () => {})
   keepState({ view: CS.view })
   await pages(after, {}, after => keepState({ after }))
+  if (syncState().after < after) {
+    // The server was restored from an older copy: nobody knows any more what it lacks.
+    keepState({ after: 0, lists: {}, met: undefined })
+    return pull(call, outcome)
+  }
   dropFirst()
   if (met) return
   // Now that all of it is here, what is only here is new.

@@ -162,6 +162,30 @@ test('what another user of the computer changed waits for him, or for an Admin',
   await at(other, () => expect(names()).toEqual(['c2', 'c1']))
 })
 
+test('what the server can’t take keeps nothing else from it', async () => {
+  const { one, other } = await firm()
+  await at(one, () => {
+    for (const id of ['c1', 'x'.repeat(301), 'c2']) put(open(), 'customers', customer(id))
+  })
+  await expect(synced(one)).rejects.toThrow('must have 1 to 300 characters')
+  await synced(other)
+  await at(other, () => expect(names()).toEqual(['c1', 'c2']))
+})
+
+test('a server that was restored from an older copy gets back what it lost', async () => {
+  const { one, other } = await firm(newCompany({ customers: [customer('c1')] }))
+  const seq = (await at(one, syncState)).after
+  await at(one, () => put(open(), 'customers', customer('c2')))
+  for (const device of [one, other]) await synced(device)
+  await server.db.query('delete from ql.records where company = $1 and seq > $2', [one.cid, seq])
+  await server.db.query('update ql.companies set seq = $2 where id = $1', [one.cid, seq])
+  await synced(one)
+  const third = another(one)
+  await synced(third)
+  await at(third, () => expect(names()).toEqual(['c1', 'c2']))
+  await at(one, () => expect(syncState().conflicts).toEqual([]))
+})
+
 test('what this version can’t read stays on the server, and here', async () => {
   const { one, other } = await firm()
   await at(one, async () => {
