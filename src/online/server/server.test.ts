@@ -248,7 +248,7 @@ test('whoever asks for an account waits for an Admin; the secret leads back in',
 
 test('nobody approves his own entry, nor what nobody asked him about', async () => {
   const { token } = await found('approve')
-  const lists = { docs: [{}], apprQueue: [{}], expenses: [] as object[] }
+  const lists = { docs: [{}], bin: [{}], apprQueue: [{}], expenses: [] as object[] }
   const people = ['maker', 'clerk', 'boss', 'deputy']
   const tokens = new Map<string, string>()
   for (const uid of people) {
@@ -271,18 +271,17 @@ test('nobody approves his own entry, nor what nobody asked him about', async () 
   const passed = { ...sent, step: 1, state: 'approved' }
   const versions = new Map<string, number>()
   const why = async (uid: string, ...rows: { c: string; id: string; v?: object }[]) => {
-    const given = rows.map(row => ({ ...row, base: versions.get(row.id), step: 'one' }))
-    const { ok, denied } = await put(tokens.get(uid) ?? '', ...given)
-    for (const { id, ver } of ok) versions.set(id, ver)
-    return denied[0]?.why
+    const given = rows.map(row => ({ ...row, base: versions.get(row.c + row.id), step: 'one' }))
+    const { ok, denied, later } = await put(tokens.get(uid) ?? '', ...given)
+    for (const { c, id, ver } of ok) versions.set(c + id, ver)
+    return later.length ? 'later' : denied[0]?.why
   }
   const doc = (approval: object, appr?: string, id = 'd') => {
     const v = { id, type: 'TI', approval, ...(appr && { appr }) }
     return { c: 'co:a:docs', id, v }
   }
-  const never = 'nobody has approved it here'
-  expect(await why('maker', doc(passed))).toBe(never)
-  expect(await why('maker', doc({ ...sent, byId: 'boss' }, 'pending'))).toContain('names who made it')
+  expect(await why('maker', doc(passed))).toBe('later')
+  expect(await why('maker', doc({ ...sent, byId: 'boss' }, 'pending'))).toBe('later')
   expect(await why('maker', doc(sent))).toBe('it still needs approval')
   expect(await why('maker', doc(sent, 'pending'))).toBeUndefined()
   expect(await why('maker', doc(passed))).toBe('nobody approves his own entry')
@@ -295,6 +294,8 @@ test('nobody approves his own entry, nor what nobody asked him about', async () 
   expect(await why('deputy', away)).toContain('only his own')
   expect(await why('clerk', away)).toBeUndefined()
   expect(await why('deputy', doc(passed))).toBeUndefined()
+  expect(await why('clerk', { c: 'co:a:docs', id: 'd' }, { ...doc(passed), c: 'co:a:bin' })).toBeUndefined()
+  expect(await why('clerk', doc(passed), { c: 'co:a:bin', id: 'd' })).toBeUndefined()
 
   // A schedule made it on the computer of the only Admin.
   tokens.set('u1', token)

@@ -744,7 +744,8 @@ $$;
 create or replace function ql.maker_of(r ql.records, me ql.users) returns text language sql immutable as
 $$ select coalesce(nullif(r.v->'approval'->>'byId', ''), case when me.role = 'Admin' then '' else r.uid end) $$;
 
--- What is wrong with what became of an approval. Whether something needs one is up to the program.
+-- What is wrong with what became of an approval, empty where that can't be told yet. Whether something needs one is up to
+-- the program.
 create or replace function ql.approval_fault(me ql.users, cid text, old jsonb, maker text, new jsonb)
 returns text language plpgsql stable set search_path = ql, extensions, pg_temp as $$
 declare
@@ -754,20 +755,18 @@ declare
   was int := (old->>'step')::int;
   -- What the program writes where no rule asks for an approval any more.
   is_free boolean := new->'hist'->-1->>'act' is not distinct from 'Changed – needs no approval';
+  is_own boolean := coalesce(new->>'byId', '') in ('', me.uid);
   places jsonb;
   is_done boolean;
 begin
   if new is null or new = old then return null; end if;
   if is_same is not true then
-    if state = 'pending' then
-      return case when step <> 0 or new->'got' <> '[]' or coalesce(new->>'byId', '') not in ('', me.uid)
-        then 'a request begins with its first step, and names who made it' end;
-    end if;
-    if state = 'approved' and not (me.role = 'Admin' and (coalesce(new->>'byId', '') not in ('', me.uid)
-      or (new->>'at')::timestamptz < (select created from companies where id = me.company))) then
-      return 'nobody has approved it here';
-    end if;
-    return null;
+    -- Its maker sends it before anybody has decided. What went on from there on his computer before this server heard of
+    -- it waits for an Admin to bring it: refused, it would be lost.
+    return case when not (is_own and (is_free or state in ('rejected', 'withdrawn')
+        or (state = 'pending' and step = 0 and new->'got' = '[]')))
+      and not (me.role = 'Admin' and (not is_own
+        or (new->>'at')::timestamptz < (select created from companies where id = me.company))) then '' end;
   end if;
   if old->>'state' in ('approved', 'withdrawn') then return 'it was decided already'; end if;
   -- Its maker withdraws it, sends it again, or corrects it so that no rule asks for an approval any more.
@@ -820,7 +819,10 @@ begin
   if old->>'appr' = 'pending' and not old ? 'approval' and not new ? 'appr' and me.role <> 'Admin' then
     return 'only an Admin can approve';
   end if;
-  return ql.approval_fault(me, cid, old->'approval', maker, new->'approval');
+  -- What comes back from the recycle bin was approved before.
+  return ql.approval_fault(me, cid, coalesce(old, (
+    select v from records where company = me.company and c = 'co:' || cid || ':bin' and id = new->>'id'))->'approval',
+    maker, new->'approval');
 end $$;
 
 -- Why a user may not make a change, or nothing. An empty text says that nobody knows yet: his program has lists that an

@@ -272,6 +272,24 @@ test('what was withheld comes with whoever may read it, and nobody wipes it on t
   await at(shared, () => expect(open().employees[1]).toMatchObject({ basic: 3000 }))
 })
 
+test('what waited for approval before the server heard of it is still there', async () => {
+  const approval = {
+    at: '2026-01-01T00:00:00Z',
+    byId: 'Ben',
+    steps: [
+      { who: ['admin'], mode: 'any' },
+      { who: ['admin'], mode: 'any' },
+    ],
+    step: 0,
+    got: [],
+    state: 'pending',
+    hist: [],
+  }
+  const held = (id: string, more = {}) => invoice(id, { appr: 'pending', approval: { ...approval, ...more } })
+  const { one, other } = await firm(newCompany({ docs: [held('d1'), held('d2', { step: 1 })] }))
+  for (const device of [one, other]) await at(device, () => expect(open().docs).toHaveLength(2))
+})
+
 test('a reminder that two computers find at the same time leaves once', async () => {
   const rule = { ...newRule(), name: 'Late', n: 0, do: 'email' } as const
   const due = invoice('d1', {
