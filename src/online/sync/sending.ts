@@ -43,7 +43,8 @@ interface Sent {
 
 /**
  * The signed-in user sends his own changes. Those of others wait for them, or for an Admin: he might not be allowed to make
- * them. What the program did by itself goes with whoever may do it.
+ * them. What the program did by itself goes with whoever may do it, and so does the log: each line follows from the one
+ * before it, whoever wrote that.
  */
 function isSender({ c, id, change }: Waiting): boolean {
   if (mayAll()) return true
@@ -51,7 +52,7 @@ function isSender({ c, id, change }: Waiting): boolean {
   const user = currentUser()
   const isOwn = change.by === user?.id
   if (isOwn && !holdsValues(c)) return true
-  return (isOwn || !change.by) && mayWrite(user, c, id, valueHere(c, id) ?? change.was)
+  return (isOwn || !change.by || placeOf(c).name === 'audit') && mayWrite(user, c, id, valueHere(c, id) ?? change.was)
 }
 
 /** What is to be sent, step by step; nothing else may come between the records of one. */

@@ -4,6 +4,7 @@ import { autoRun } from '../../automation/rules/run'
 import { byItself, signInAs } from '../../core/access/access'
 import { rolePreset } from '../../core/access/roles'
 import type { User } from '../../core/access/users'
+import { audit, auditVerify } from '../../core/audit'
 import { newCompany } from '../../core/company'
 import { binRecord } from '../../core/kinds/recordbin'
 import { choose, put, remove, whole } from '../../core/records/records'
@@ -152,14 +153,20 @@ test('what another user of the computer changed waits for him, or for an Admin',
   await at(one, async () => {
     signInAs('Ben')
     put(open(), 'customers', customer('c1'))
+    audit(open(), 'Customer saved', 'c1')
     signInAs('Cem')
     put(open(), 'customers', customer('c2'))
+    audit(open(), 'Customer saved', 'c2')
     await cloudSync()
     expect(waitingChanges().map(({ id }) => id)).toEqual(['c1'])
   })
   await synced(one)
   await synced(other)
-  await at(other, () => expect(names()).toEqual(['c2', 'c1']))
+  await at(other, () => {
+    expect(names()).toEqual(['c2', 'c1'])
+    // Each line of the log follows the one before it, whoever wrote that.
+    expect(auditVerify(open())).toMatchObject({ total: 2, checked: 2, bad: [] })
+  })
 })
 
 test('what the server can’t take keeps nothing else from it', async () => {
