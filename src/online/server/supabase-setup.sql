@@ -654,10 +654,14 @@ begin
     'ord', r.ord, 'by', r.author) || case when shown is distinct from r.v then '{"part": true}'::jsonb else '{}' end;
 end $$;
 
+-- Calls may take three seconds in a new project, and a document with 20 MB of files takes longer: both functions of the
+-- sync have a minute.
+
 -- A page of what changed since `p_after`. With `p_withheld`, the mark that an earlier user had, only what was kept from
 -- him and this one may see.
 create or replace function public.ql_pull(p_token text, p_after bigint default 0, p_withheld text default null)
-returns jsonb language plpgsql security definer set search_path = ql, extensions, pg_temp as $$
+returns jsonb language plpgsql security definer set search_path = ql, extensions, pg_temp
+set statement_timeout = '1min' as $$
 declare
   me users := ql.signed_in(p_token);
   mine jsonb := ql.reads_of(me);
@@ -883,7 +887,8 @@ $$;
 -- taken or refused together. What is `later` was neither: it can be sent again once an Admin has signed in with
 -- the same version of the program.
 create or replace function public.ql_put(p_token text, p_rows jsonb)
-returns jsonb language plpgsql security definer set search_path = ql, extensions, pg_temp as $$
+returns jsonb language plpgsql security definer set search_path = ql, extensions, pg_temp
+set statement_timeout = '1min' as $$
 declare
   me users := ql.signed_in(p_token);
   reads jsonb := ql.reads_of(me);
