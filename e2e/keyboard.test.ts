@@ -19,8 +19,8 @@ const said = (page: Page, text: string | RegExp) => page.locator('.toast').getBy
 
 test('a customer and an invoice of five lines take few keys, and no mouse', async () => {
   const { page, press, type, count } = await open()
-  // Past the notice, the tools, the menu bar and all tiles.
-  await press(...Array<string>(5).fill('Shift+Tab'))
+  // Past the notice, the tools, the search, the menu bar and all tiles.
+  await press(...Array<string>(6).fill('Shift+Tab'))
   await type('cust')
   await press('Enter')
   await page.locator('h1:focus').getByText('Customer List').waitFor()

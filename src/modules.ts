@@ -1,3 +1,7 @@
+import * as alerts from './alerts/alerts'
+import * as alertCards from './alerts/alerts.view'
+import * as asking from './alerts/asking.view'
+import * as alertReports from './alerts/reports'
 import * as approvals from './approvals/approvals.view'
 import * as heldDocs from './approvals/documents.view'
 import * as holding from './approvals/holding'
@@ -73,7 +77,11 @@ import * as docFields from './documents/settings/docfields.view'
 import * as labels from './documents/settings/labels.view'
 import * as texts from './documents/settings/texts.view'
 import * as typeNames from './documents/settings/typenames.view'
+import * as finding from './experience/finding.view'
 import * as gettingStarted from './experience/gettingstarted.view'
+import * as help from './experience/help.view'
+import * as recent from './experience/recent.view'
+import * as foundRecords from './experience/records.view'
 import * as accounts from './finance/accounts.view'
 import * as assets from './finance/assets/assets.view'
 import * as assetBooks from './finance/assets/booking'
@@ -199,10 +207,16 @@ import * as taxReturn from './reports/books/taxreturn'
 import * as taxSummary from './reports/books/taxsummary'
 import * as ownReports from './reports/builder/builder.view'
 import * as reportsShown from './reports/hiding.view'
+import * as trend from './reports/insights/comparing'
+import * as customerProfit from './reports/insights/customers'
+import * as insights from './reports/insights/insights.view'
+import * as kpis from './reports/insights/kpi'
+import * as supplierPerformance from './reports/insights/suppliers'
 import * as reports from './reports/reports.view'
 import * as favourites from './reports/saved/favourites.view'
 import * as savedReports from './reports/saved/savedreports.view'
 import * as statement from './reports/saved/statement.view'
+import * as reportSchedules from './reports/schedules/schedules.view'
 import * as attendanceReports from './reports/staff/attendance'
 import * as dayReports from './reports/staff/days'
 import * as headcountReports from './reports/staff/headcount'
@@ -249,9 +263,11 @@ import * as date from './shell/data/date.view'
 import * as encryption from './shell/data/encryption.view'
 import * as keysCard from './shell/data/keyscard.view'
 import * as unsaved from './shell/data/unsaved.view'
+import * as favouriteScreens from './shell/menu/favourites.view'
 import * as keys from './shell/menu/keys.view'
 import * as letters from './shell/menu/letters.view'
 import * as menuBar from './shell/menu/menubar.view'
+import * as search from './shell/menu/search.view'
 import * as records from './shell/records.view'
 import * as companies from './shell/settings/companies.view'
 import * as company from './shell/settings/company.view'
@@ -392,7 +408,7 @@ const modules: { install(): void }[] = [
     dashboard,
     taskDashboard,
   ],
-  ...[favourites, savedReports, ownReports, balanceChanges, carbon, statement],
+  ...[insights, favourites, savedReports, ownReports, balanceChanges, carbon, statement],
   ...[
     reports,
     reportsShown,
@@ -419,6 +435,7 @@ const modules: { install(): void }[] = [
     paymentReports,
     orderReport,
   ],
+  ...[kpis, trend, customerProfit, supplierPerformance, reportSchedules],
   assetReports,
   ...[contractReports, rentalReport, libraryReport, qualityReports, fleetReport, maintenanceReport],
   ...[
@@ -436,7 +453,9 @@ const modules: { install(): void }[] = [
   ...[retailReports, einvoiceReport, attendanceReports, payrollReports, peopleReports, staffRegisters],
   ...[headcountReports, dayReports, salaryReports, payingReports],
   ...[screenLooks, letters, sorting, privacy, aiConnection],
+  ...[alerts, alertReports, alertCards, asking],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
+  ...[search, favouriteScreens, help, recent, foundRecords, finding],
   sync,
 ]
 

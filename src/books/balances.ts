@@ -8,10 +8,13 @@ import { bookMonths, monthOf, usedLedgers } from './journal'
 
 // A balance is debit minus credit.
 
+/** Stands for a cost centre where entries without any are meant. */
+export const UNTAGGED = '__none__'
+
 interface Range {
   from?: string
   to?: string
-  /** A cost centre. */
+  /** A cost centre, or `UNTAGGED`. */
   cc?: string
 }
 
@@ -25,11 +28,12 @@ export function eachMove(
     if (month < monthOf(from)) continue
     if (to && month > monthOf(to)) break
     const isIn = ({ date }: JournalEntry) => date >= from && (!to || date <= to)
+    const isOf = (centre = '') => !cc || centre === (cc === UNTAGGED ? '' : cc)
     if (!cc && [entries[0], entries.at(-1)].every(entry => entry && isIn(entry)))
       for (const [id, { dr, cr }] of ledgers) tell(id, dr, cr)
     else
       for (const entry of entries)
-        if (isIn(entry) && (!cc || entry.cc === cc)) for (const { a, dr, cr } of entry.lines) tell(a, dr, cr)
+        if (isIn(entry) && isOf(entry.cc)) for (const { a, dr, cr } of entry.lines) tell(a, dr, cr)
   }
 }
 

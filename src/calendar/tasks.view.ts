@@ -60,6 +60,8 @@ const dialog = recordDialog('tasks', {
 
 /** Opens a reminder, or begins one for a day. */
 export const taskModal = dialog.open
+/** The reminder in the dialog. */
+export const taskDraft = dialog.draft
 
 const taskDone = action('taskDone', { view: 'cal' }, (id: string, done: boolean) => tickTask(CO(), id, done))
 

@@ -151,6 +151,7 @@ export function install() {
     f: 'fleet',
     perm: 'exp',
     sub: 'Vehicles, fuel, service, repairs, fines, expiry dates and cost per km',
+    lists: () => TABS,
   })
   VIEWS.fleet = () => ({ fill: true, acts: [toAddTo('fleet', TABS)], html: drawListTabs('fleet', TABS) })
   dashAlerts.push({ text: drawDue, place: 'fleet', priority: 30, color: COLOR })

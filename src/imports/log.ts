@@ -1,6 +1,7 @@
 import type { Company } from '../core/company'
 import { collection, type Name } from '../core/kinds/collections'
 import type { AnyRecord } from '../core/kinds/references'
+import { derived } from '../core/records/derived'
 import { put } from '../core/records/records'
 
 /** What an import did, and how everything was before. */
@@ -47,6 +48,12 @@ collection('importLog', {
   dates: [],
   lacking: { added: [], updated: [] },
 })
+
+/** The ids of documents that were taken over from other books. */
+export const importedDocs = derived(
+  ({ importLog }: Company): ReadonlySet<string> =>
+    new Set(importLog.flatMap(({ added }) => added.flatMap(({ arr, id }) => (arr === 'docs' ? id : [])))),
+)
 
 export const isSame = (one: unknown, other: unknown) => one === other || JSON.stringify(one) === JSON.stringify(other)
 

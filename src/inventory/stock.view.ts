@@ -198,6 +198,7 @@ export function install() {
     sub: 'Quantity on hand by godown, value, batches and every movement',
     count: () => lowItems(CO()),
     counted: 'items low',
+    lists: () => stockTabs,
   })
   VIEWS.stock = () => ({
     fill: true,

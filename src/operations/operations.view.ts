@@ -39,6 +39,7 @@ export function install() {
     c: '#0369a1',
     f: 'ops2',
     sub: 'Appointments, equipment rental, subcontractors, documents and quality',
+    lists: () => OPS_TABS,
   })
   VIEWS.ops2 = () => ({ fill: true, acts: [toAddTo('ops2', OPS_TABS)], html: drawListTabs('ops2', OPS_TABS) })
 }

@@ -58,6 +58,7 @@ export function install() {
     ic: '⛨',
     c: '#0f766e',
     sub: 'Requests from people, consent, retention, processing records, security events and incidents',
+    lists: tabs,
   })
   VIEWS.privacy = () => ({
     acts: [toAddTo('privacy', tabs())],

@@ -41,6 +41,7 @@ export function install() {
     f: 'mfg',
     perm: 'stock',
     sub: 'Daily production entry, bills of materials, work orders, planning (MRP), capacity and traceability',
+    lists: () => MFG_TABS,
   })
   VIEWS.mfg = () => ({ fill: true, acts: [toAddTo('mfg', MFG_TABS)], html: drawListTabs('mfg', MFG_TABS) })
 }

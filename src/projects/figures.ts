@@ -1,5 +1,6 @@
 import { type CentreMove, centreMoves } from '../books/costcentres'
 import { PAY_COSTS } from '../books/ledgers'
+import { right } from '../core/access/access'
 import type { Company } from '../core/company'
 import { derivedFor } from '../core/records/derived'
 import { allBy, byId } from '../core/records/records'
@@ -7,6 +8,7 @@ import type { Project } from '../core/trade/projects'
 import { addDays, today, weekStart } from '../core/values/dates'
 import { num } from '../core/values/values'
 import { billedOn } from '../documents/billing'
+import { canPay } from '../payroll/employees'
 import { projRate, timeOf } from './time'
 
 /** What a project brought and cost. */
@@ -30,6 +32,9 @@ export interface ProjectFigures {
   /** Percent that is done. */
   pct: number
 }
+
+/** Whether the user may know what the hours of a project cost, and so what it earned. */
+export const knowsProfit = ({ alone }: ProjectFigures) => right('cost') && (canPay() || !alone)
 
 /** Whether a ledger tells what people earn. */
 export const isPay = ({ ledger }: Pick<CentreMove, 'ledger'>) => PAY_COSTS.includes(ledger.id)

@@ -24,7 +24,7 @@ import { canPay } from '../payroll/employees'
 import type { ScreenView } from '../shell/menu/menu.view'
 import { billExpenses, billMilestone, billTime, toRecharge } from './billing'
 import { openProject, pjIssue, pjTask, projEdit, timeDialog } from './dialogs.view'
-import { isPay, projFigures } from './figures'
+import { isPay, knowsProfit, projFigures } from './figures'
 import { PJ_ST, PJ_TYPE, taskDone } from './projects'
 import { projReturn } from './stock'
 import { hoursOf, type ProjectTimeEntry, projRate, timeImport, timeOf, unbilledTime } from './time'
@@ -33,8 +33,7 @@ import { hoursOf, type ProjectTimeEntry, projRate, timeImport, timeOf, unbilledT
 
 const BILLING = { edit: 'sales' }
 const seeCost = () => right('cost')
-/** Whether the user may know what the hours of a project cost, and so what it earned. */
-export const seeLabour = (project: Project) => seeCost() && (canPay() || !projFigures(CO(), project).alone)
+export const seeLabour = (project: Project) => knowsProfit(projFigures(CO(), project))
 const COST = { right: 'cost' } as const
 
 /** Opens an invoice for what is to be billed. What it bills is billed once it is saved. */

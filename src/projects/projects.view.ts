@@ -147,6 +147,7 @@ export function install() {
     c: '#4f46e5',
     f: 'proj',
     sub: 'Projects, tasks, milestones, time, budgets, billing, retainers and profitability',
+    lists: () => TABS,
   })
   VIEWS.proj = () => {
     const project = byId(CO().projects, S.projId)

@@ -75,6 +75,7 @@ export function install() {
     sub: 'Requisitions, supplier quotations, goods received, three-way matching and landed cost',
     count: () => (isAdmin() ? toDecide(CO()) : 0),
     counted: 'purchase requisitions waiting for approval',
+    lists: () => PROC_TABS,
   })
   VIEWS.proc = () => ({ fill: true, acts: [toAddTo('proc', PROC_TABS)], html: drawListTabs('proc', PROC_TABS) })
   dashAlerts.push({

@@ -1,9 +1,11 @@
+import { UNTAGGED } from '../books/balances'
 import { costCentres } from '../books/costcentres'
 import { everyLedger } from '../books/years'
 import type { Company } from '../core/company'
 import type { Name } from '../core/kinds/collections'
 import { type AnyRecord, recordsOf } from '../core/kinds/references'
 import { byId } from '../core/records/records'
+import { F } from '../core/settings/features'
 import { type Period, periodOf } from '../core/values/periods'
 import type { Grouping } from './periods'
 
@@ -19,7 +21,7 @@ export interface ReportFilter extends Period {
   emp?: string
   /** A ledger. */
   acc?: string
-  /** A cost centre. */
+  /** A cost centre, or `UNTAGGED`. */
   cc?: string
   /** Of employees: a department, a site, a status, and what is sought in names and codes. */
   dept?: string
@@ -45,13 +47,17 @@ export interface ReportPick {
   all?: string
   /** The one that comes first, if it isn't the first in the list. */
   first?(company: Company): string | undefined
-  feature?: string
 }
 
 export const CUSTOMER: ReportPick = { key: 'party', label: 'Customer', of: 'customers' }
 export const SUPPLIER: ReportPick = { key: 'supp', label: 'Supplier', of: 'suppliers' }
 export const ITEM: ReportPick = { key: 'item', label: 'Item', of: 'items', only: ({ track }) => Boolean(track) }
-export const ACCOUNT: ReportPick = { key: 'account', label: 'Bank / cash account', of: 'accounts' }
+export const ACCOUNT: ReportPick = {
+  key: 'account',
+  label: 'Account',
+  options: ({ accounts }) => accounts.map(({ id, name }) => [id, name]),
+  all: 'All accounts',
+}
 export const EMPLOYEE: ReportPick = { key: 'emp', label: 'Employee', of: 'employees' }
 
 export const LEDGER: ReportPick = {
@@ -61,18 +67,26 @@ export const LEDGER: ReportPick = {
   sought: 'ledger',
   first: ({ accounts: [account] }) => account && `A:${account.id}`,
 }
+/** What is said where entries have no cost centre. */
+export const NOT_TAGGED = '(not tagged)'
 export const COST_CENTRE: ReportPick = {
   key: 'cc',
   label: 'Cost centre / project',
-  options: company => costCentres(company).map(name => [name, name]),
+  options(company) {
+    const centres = (F(company, 'cc') ? costCentres(company) : []).map(name => [name, name] as const)
+    return centres.length ? [...centres, [UNTAGGED, NOT_TAGGED]] : []
+  },
   all: 'All',
-  feature: 'cc',
 }
 
 /** The ids that can be chosen. */
 export const idsOf = (company: Company, { of, only, options }: ReportPick): string[] =>
   options?.(company).map(([id]) => id) ??
   (of ? recordsOf(company, of) : []).filter(record => only?.(record) ?? true).map(({ id }) => id)
+
+/** Whether a company has something to choose from, besides all of it. */
+export const isOffered = (company: Company, { all, options }: ReportPick) =>
+  !all || !options || options(company).length > 0
 
 function chosenOf(company: Company, pick: ReportPick, chosen = ''): string {
   const isKnown = pick.of ? byId(recordsOf(company, pick.of), chosen) : idsOf(company, pick).includes(chosen)

@@ -5,7 +5,7 @@ import { today } from '../core/values/dates'
 import { type Period, type PeriodKey, periodOf } from '../core/values/periods'
 import { go } from '../shell/menu/menu.view'
 import { filled, idsOf, type ReportFilter } from './filter'
-import { picksOf, type ReportKind, reportKind } from './reports'
+import { type ReportKind, reportKind } from './reports'
 
 interface Place {
   key: string
@@ -125,7 +125,7 @@ export const repRange = action('repRange', { view: 'rep' }, (range: PeriodKey) =
 /** Goes on to the next one that can be chosen, or back. Behind the last comes the first. */
 export const repPickStep = action('repPickStep', { view: 'rep' }, (key: string, step: 1 | -1) => {
   const company = CO()
-  const picks = picksOf(company, reportKind(company, S.repTab ?? ''))
+  const { picks = [] } = reportKind(company, S.repTab ?? '')
   const pick = picks.find(pick => pick.key === key)
   if (!pick) return
   const ids = idsOf(company, pick)

@@ -1,5 +1,6 @@
 import { audit } from '../core/audit'
 import { type Cell, xlsxBlob } from '../core/output/sheets'
+import { inSteps } from '../core/saving/steps'
 import { repOpt } from '../core/settings/docoptions'
 import { APP_NAME } from '../core/settings/features'
 import { action } from '../core/ui/actions'
@@ -13,7 +14,9 @@ import { today } from '../core/values/dates'
 import { type Html, html, pictureOf } from '../core/values/html'
 import { safeName } from '../core/values/values'
 import { barChart } from '../printing/charts'
+import { csvCell } from './csv'
 import { openReport } from './page.view'
+import type { Cell as ReportCell } from './report'
 import { textIn } from './shaping'
 import { asListed } from './table.view'
 
@@ -40,7 +43,7 @@ async function repPaper() {
   const open = openReport()
   const { kind, report } = open
   const { cols, rows, foot, sub, chart, note } = report
-  const landscape = repOpt(CO(), kind.key).land || cols.length > MOST_UPRIGHT
+  const landscape = repOpt(CO(), kind.key).land || kind.land || cols.length > MOST_UPRIGHT
   const columns = asListed(report)
   const look = (at: number) => {
     const column = columns[at] ?? {}
@@ -90,4 +93,17 @@ export const repXLS = action('repXLS', { right: 'export', view: 'rep' }, async (
   const sums = [...rows.entries()].flatMap(([at, { bold }]) => (bold ? head + 1 + at : []))
   const looks = { head, bold: [0, 1, ...sums, head + 1 + rows.length] }
   await saveFile(`${safeName(title)}.xlsx`, await xlsxBlob([['Report', sheet(), looks]]))
+})
+
+export const repCSV = action('repCSV', { right: 'export', view: 'rep' }, async () => {
+  const company = CO()
+  const { filter, report } = openReport()
+  const { title, cols, rows, foot } = report
+  const line = (cells: readonly ReportCell[]) => cols.map((column, at) => csvCell(company, column, cells[at])).join(',')
+  const lines = [...[SET().name, title, `${filter.from} to ${filter.to}`].map(text => csvCell(company, {}, text)), '']
+  lines.push(cols.map(({ label }) => csvCell(company, {}, label)).join(','))
+  for await (const { cells } of inSteps(eachOf(rows))) lines.push(line(cells))
+  if (foot) lines.push(line(foot))
+  audit(company, 'Report exported', `${title} (CSV)`)
+  await saveFile(`${safeName(title)}.csv`, `\uFEFF${lines.join('\r\n')}`, 'text/csv')
 })

@@ -11,23 +11,15 @@ import { type Html, html } from '../core/values/html'
 import { PERIODS, type PeriodKey, periodOf } from '../core/values/periods'
 import { barChart, donut } from '../printing/charts'
 import type { Act, ScreenView } from '../shell/menu/menu.view'
-import type { ReportFilter, ReportPick } from './filter'
+import { isOffered, type ReportFilter, type ReportPick } from './filter'
 import { REPORT_GROUPS } from './groups'
 import { repBack, repChosen, repHome, repPickStep, repRange, repSeek, repSet, repTab } from './open.view'
 import { repOptModal } from './options.view'
-import { repPDF, repPrint, repXLS } from './output.view'
+import { repCSV, repPDF, repPrint, repXLS } from './output.view'
 import { type Grouping, RANGES } from './periods'
 import type { Report } from './report'
-import {
-  buildReport,
-  describe,
-  filterFor,
-  hasReport,
-  picksOf,
-  type ReportKind,
-  reportKind,
-  reportMenu,
-} from './reports'
+import { buildReport, describe, filterFor, hasReport, type ReportKind, reportKind, reportMenu } from './reports'
+import { schedModal } from './schedules/schedules.view'
 import { narrowed } from './shaping'
 import { drawStaffFilter } from './staff/filter.view'
 import { asListed, drawTable, isStatement, moreRows, repMore } from './table.view'
@@ -125,7 +117,7 @@ function drawHead(kind: ReportKind, filter: ReportFilter): Html {
             )}</optgroup>`,
         )}
       </select>
-      ${picksOf(CO(), kind).map(pick => drawPick(pick, filter))}
+      ${kind.picks?.map(pick => isOffered(CO(), pick) && drawPick(pick, filter))}
       ${kind.asOf && drawDay('to', 'As of', filter)}
       <input class="search push" type="search" id="rep-seek" value="${S.repQ}" aria-label="Search in this report"
         placeholder="Search in this report" ${onInput(repSeek, VALUE)}>
@@ -168,6 +160,8 @@ export function drawPage(): ScreenView {
       { label: 'Download PDF', look: 'pri', on: onClick(repPDF) },
       ...(kind.actions?.() ?? []),
       { label: 'Export Excel', on: onClick(repXLS) },
+      { label: 'CSV', on: onClick(repCSV) },
+      { label: 'Schedule', on: onClick(schedModal) },
       { label: 'Print', on: onClick(repPrint), keys: 'Ctrl+P' },
       { label: '⚙ Columns', on: onClick(repOptModal) },
     ],

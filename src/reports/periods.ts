@@ -7,6 +7,9 @@ export type Grouping = 'day' | 'week' | 'month' | 'year'
 /** An empty day is no limit. */
 export const inRange = (date: string, { from, to }: Period) => (!from || date >= from) && (!to || date <= to)
 
+/** The days of a report, for its title. */
+export const during = (company: Company, { from, to }: Period) => `${fdate(company, from)} – ${fdate(company, to)}`
+
 /** Names the day, week, month or year of a date: these sort by themselves. */
 export function periodKey(date: string, grouping: Grouping): string {
   if (grouping === 'day') return date

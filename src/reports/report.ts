@@ -1,6 +1,7 @@
 import type { EntrySource } from '../books/entries'
 import type { Access } from '../core/access/access'
 import type { Name } from '../core/kinds/collections'
+import { moneyRound } from '../core/money/money'
 import type { Part, Series } from '../printing/charts'
 import type { ReportFilter } from './filter'
 
@@ -26,7 +27,7 @@ export type Cell = string | number | undefined
 export interface ReportColumn extends Pick<Access, 'right' | 'view'> {
   label: string
   /** A text if nothing is said. Only money is rounded to the coins of the company; a state is shown as a pill. */
-  kind?: 'code' | 'money' | 'number' | 'rate' | 'date' | 'state'
+  kind?: 'code' | 'money' | 'number' | 'percent' | 'rate' | 'date' | 'state'
 }
 
 export interface ReportRow {
@@ -59,6 +60,8 @@ export const dates = columns('date')
 export const amounts = columns('money')
 /** Quantities and counts. */
 export const numbers = columns('number')
+export const percents = columns('percent')
+export const percent = (value: number | undefined) => (value === undefined ? undefined : moneyRound(value))
 /** What a currency is worth, with all of its decimals. */
 export const rates = columns('rate')
 export const states = columns('state')

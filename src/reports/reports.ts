@@ -5,6 +5,7 @@ import { kept } from '../core/records/kept'
 import { repOpt } from '../core/settings/docoptions'
 import { F } from '../core/settings/features'
 import { firstSettings } from '../core/settings/settings'
+import { JV_VER } from '../core/store'
 import { today } from '../core/values/dates'
 import type { Period } from '../core/values/periods'
 import { filled, type ReportFilter, type ReportPick } from './filter'
@@ -46,8 +47,12 @@ export interface ReportKind extends Pick<Access, 'right' | 'view'> {
   drafts?: true
   /** It tells how things stand now, whatever days are chosen. */
   now?: true
+  /** Its paper lies on its side, however few columns it has. */
+  land?: true
   /** It also follows from the time of day. */
   timed?: true
+  /** It tells of other companies, too. */
+  wide?: true
   /** It adds up by the day, week, month or year that the user chooses: `grp`. */
   grouped?: true
   /**
@@ -66,10 +71,6 @@ const kinds = new Map<string, ReportKind>()
 
 /** Adds a report to the menu. It takes the place of an earlier one with its key. */
 export const report = (kind: ReportKind) => void kinds.set(kind.key, kind)
-
-/** What is chosen for a report in this company. */
-export const picksOf = (company: Company, { picks = [] }: ReportKind) =>
-  picks.filter(({ feature }) => !feature || F(company, feature))
 
 /** What the user needs to see a report, and for all that he keeps of it: its columns, its place among the favourites. */
 export function reportAccess(key: string): Access {
@@ -141,7 +142,7 @@ const made = derivedFor(
 /** What a report is made for, unless somebody chose something else. */
 export function filterFor(company: Company, kind: ReportKind, chosen: Partial<ReportFilter>): ReportFilter {
   const { from, to } = kind.own?.(company) ?? {}
-  return filled(company, { ...chosen, from: chosen.from || from, to: chosen.to || to }, picksOf(company, kind))
+  return filled(company, { ...chosen, from: chosen.from || from, to: chosen.to || to }, kind.picks)
 }
 
 /** A report with all its columns. Whoever shows it leaves out those that the user may not see. */
@@ -149,7 +150,8 @@ export function wholeReport(company: Company, key: string, chosen: Partial<Repor
   const kind = reportKind(company, key)
   const filter = filterFor(company, kind, chosen)
   const minute = new Date().toISOString().slice(0, 16)
-  return made(company, kind, JSON.stringify(filter), kind.timed ? minute : today())
+  const time = kind.timed ? minute : today()
+  return made(company, kind, JSON.stringify(filter), kind.wide ? `${time} ${JV_VER}` : time)
 }
 
 const shown = kept<TitledReport>()

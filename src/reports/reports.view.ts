@@ -91,8 +91,11 @@ function drawMenu(): ScreenView {
   }
 }
 
+/** Those that the user may open. */
+export const openTabs = () => homeTabs.filter(({ view, when }) => mayOpen(view) && when?.() !== false)
+
 function drawHome(): ScreenView {
-  const tabs = homeTabs.filter(({ view, when }) => mayOpen(view) && when?.() !== false)
+  const tabs = openTabs()
   const open = tabs.find(({ key }) => key === S.repHome)
   const shown = open ? drawScreen(open.view) : drawMenu()
   const all = [{ key: 'all', title: 'All reports' }, ...tabs]

@@ -44,6 +44,7 @@ export function shaped<R extends Report>(whole: R, { chart, zero, totals: hasTot
 
 /** What people read in a cell. */
 export function textIn(company: Company, { kind }: ReportColumn, cell: Cell): string {
+  if (typeof cell === 'number' && kind === 'percent') return `${qfmt(company, cell)}%`
   if (typeof cell === 'number') return (kind === 'money' ? plain : kind === 'rate' ? rfmt : qfmt)(company, cell)
   if (kind === 'date') return fdate(company, cell)
   // Blanks that move a name in would be left out on a page, and are narrower than these.

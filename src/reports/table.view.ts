@@ -34,8 +34,8 @@ function followed(link: RowLink): Html | undefined {
   return on && mayClick(on) ? on : undefined
 }
 
-/** What is no record of its own has a dialog at best, and a payment leads to what it paid. */
-function opened(of: Name, id: string): Html | undefined {
+/** Opens a record. What is none of its own has a dialog at best, and a payment leads to what it paid. */
+export function opened(of: Name, id: string): Html | undefined {
   if (of === 'docs') return onClick(preview, id)
   if (!kindOf(of).apart) return onClick(rxView, of, id)
   const payment = of === 'payments' ? byId(CO().payments, id) : undefined
@@ -51,7 +51,7 @@ const MANY = 8
 
 /** How the column of a list is called that needs the same room. */
 function listedAs({ kind }: ReportColumn, isWhole: boolean): Column<never>['kind'] {
-  if (kind === 'rate') return 'number'
+  if (kind === 'rate' || kind === 'percent') return 'number'
   if (kind && kind !== 'state') return kind
   return isWhole ? 'code' : 'name'
 }
@@ -70,11 +70,13 @@ export function asListed({ cols, foot }: Report): Column<ReportRow>[] {
   }))
 }
 
-const STATES = ['paid', 'unpaid', 'partial', 'overdue', 'low']
+const STATES = ['paid', 'unpaid', 'partial', 'overdue']
+/** Of stock. An alert may be of low importance. */
+const LOW = 'LOW'
 
 function dressed({ kind }: ReportColumn, text: string, { bold }: ReportRow): Html {
   const state = text.toLowerCase()
-  if (kind === 'state' && STATES.includes(state)) return stPill(state)
+  if (kind === 'state' && (STATES.includes(state) || text === LOW)) return stPill(state)
   return bold && text ? html`<b>${text}</b>` : html`${text}`
 }
 

@@ -54,6 +54,7 @@ export function install() {
     f: 'svc',
     perm: 'sales',
     sub: 'Repairs, installations and maintenance at customers – technicians, parts, warranty and billing',
+    lists: () => TABS,
   })
   VIEWS.svc = () => ({ fill: true, acts: [toAddTo('svc', TABS)], html: drawListTabs('svc', TABS) })
   calendarSources.push({

@@ -132,8 +132,8 @@ test.each<[string, User['perms'], string[]]>([
   expect(texts('.kpi > :first-child')).toEqual(figures)
   expect(titles().filter(title => /profit|Stock value/.test(title ?? ''))).toEqual([])
   const buttons = [...document.querySelectorAll(':is(.band, .body) .btn:not([hidden])')]
-  // Reminders are for everybody.
-  expect(buttons.filter(button => !button.closest('#dash-tasks'))).toHaveLength(0)
+  // Reminders are for everybody, and so are the star and the help beside the title.
+  expect(buttons.filter(button => !button.closest('#dash-tasks, .title'))).toHaveLength(0)
   // Nobody here may see expenses, and only who sees invoices is told how many are overdue.
   expect(document.body.textContent).not.toContain('EXP-')
   vi.setSystemTime('2099-01-01')

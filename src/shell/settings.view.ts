@@ -119,6 +119,9 @@ export const openSettings = action('ebSet', { view: 'set' }, (tab: string) => {
 const isShown = ({ key, feature, view }: SettingsTab) =>
   (!feature || F(feature)) && !refusal({ view }) && SET_CARDS.some(({ tab }) => tab === key)
 
+/** The tabs that the user sees. */
+export const settingsTabs = () => SET_TABS.filter(isShown)
+
 /** The cards of a tab without the frame around them. */
 export const drawTab = (key: string) => SET_CARDS.filter(({ tab }) => tab === key).map(({ draw }) => attempt(draw))
 
@@ -148,7 +151,7 @@ export function install() {
     sub: 'Company, features, document options, numbering, payroll, POS, users and backup',
   })
   VIEWS.set = () => {
-    const tabs = SET_TABS.filter(isShown)
+    const tabs = settingsTabs()
     const open = tabs.find(({ key }) => key === S.setTab) ?? tabs[0]
     return {
       html: html`

@@ -26,6 +26,7 @@ import {
   viewMod,
 } from './menu/menu.view'
 import { drawMenuBar } from './menu/menubar.view'
+import { drawSearchBox } from './menu/search.view'
 import { drawToolsBox } from './menu/toolsbox.view'
 
 export const switchCo = action('switchCo', {}, async (id: string) => {
@@ -81,7 +82,7 @@ const drawSide = () => html`
         )}
       </select>
     </div>
-    ${ebOn() ? drawToolsBox() : drawMenu()}
+    ${ebOn() ? drawToolsBox() : html`${drawSearchBox('Search')}${drawMenu()}`}
     ${drawAll(sideFoot)}
     ${drawSaved()}
   </aside>`
@@ -137,7 +138,7 @@ function drawMain(view: ScreenView): Html {
   const added = bandActs.filter(({ view }) => view === S.view).map(({ act }) => attempt(act))
   return html`
     <main class="main${!mayEdit(key) && ' ro'}" id="main" tabindex="-1">
-      ${ebOn() && html`<div class="bar">${drawMenuBar()}${tools}</div>`}
+      ${ebOn() && html`<div class="bar">${drawMenuBar()}${drawSearchBox()}${tools}</div>`}
       ${drawAll(notices)}
       <header class="band${stay && ' stay'}">
         <div><div class="title"><h1 tabindex="-1">${title}</h1>${drawAll(titleTools)}</div><p class="muted small">${sub}</p></div>

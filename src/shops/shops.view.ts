@@ -250,6 +250,7 @@ export function install() {
     c: '#15803d',
     perm: 'sales',
     sub: 'Shopify / WooCommerce orders in, stock levels out',
+    lists: () => TABS,
   })
   VIEWS.shop = () => ({
     acts: [

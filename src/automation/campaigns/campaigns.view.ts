@@ -216,6 +216,7 @@ export function install() {
     c: '#db2777',
     perm: 'sales',
     sub: 'Newsletters and offers to customer groups, with unsubscribe',
+    lists: () => TABS,
   })
   VIEWS.mkt = () => {
     const open = S.listTabs?.mkt ?? 'new'

@@ -245,6 +245,7 @@ export function install() {
     sub: 'When something happens, do something – reminders, follow-ups, re-orders',
     counted: 'messages to send',
     count: () => mine().length,
+    lists: () => TABS,
   })
   VIEWS.autor = () => ({
     acts: [toAddTo('autor', TABS), { label: 'Run rules now', on: onClick(autoRunNow) }],

@@ -216,6 +216,7 @@ export function install() {
     f: 'subs',
     perm: 'sales',
     sub: 'Plans, trials, automatic invoices, upgrades and MRR',
+    lists: () => SUB_TABS,
   })
   VIEWS.subs = () => ({
     acts: [toAddTo('subs', SUB_TABS)],

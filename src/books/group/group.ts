@@ -1,7 +1,7 @@
 import { can, coAllowed, demand, isAdmin, Refusal } from '../../core/access/access'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
-import { fxRateOn, fxRates } from '../../core/money/rates'
+import { fxRateAvg, fxRateOn } from '../../core/money/rates'
 import { byId, put, whole } from '../../core/records/records'
 import { chooseMeta, ST } from '../../core/store'
 import { partiesOf, partyList, type Side } from '../../core/trade/doctypes'
@@ -96,14 +96,8 @@ export function grpRateOn(currency: string, date: string): number | undefined {
   return fxRateOn(companyOf(group.parent), currency, date)?.rate
 }
 
-/** The mean of the rates of a period, one for each day that has any. */
-export function grpRateAvg(currency: string, { from, to }: Period): number | undefined {
+/** The mean of what it was worth in a period. */
+export function grpRateAvg(currency: string, period: Period): number | undefined {
   const group = GRP_CFG()
-  if (!group || currency === group.cur) return 1
-  const days = new Map<string, { rate: number; at: string }>()
-  for (const { cur, date, rate, at } of fxRates(companyOf(group.parent)))
-    if (cur === currency && date >= from && date <= to && rate > 0 && at >= (days.get(date)?.at ?? ''))
-      days.set(date, { rate, at })
-  if (!days.size) return grpRateOn(currency, to)
-  return [...days.values()].reduce((sum, { rate }) => sum + rate, 0) / days.size
+  return !group || currency === group.cur ? 1 : fxRateAvg(companyOf(group.parent), currency, period)
 }

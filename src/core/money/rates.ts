@@ -5,6 +5,7 @@ import { kept } from '../records/kept'
 import { changeSettings } from '../settings/changesettings'
 import { firstSettings } from '../settings/settings'
 import { addDays, today } from '../values/dates'
+import type { Period } from '../values/periods'
 import { type Figure, firstWhere, gid, groupBy, inOrder, num } from '../values/values'
 import { isForeign } from './money'
 
@@ -62,6 +63,14 @@ export function fxRateOn(company: Company, cur: string | undefined, on = ''): Ra
 }
 
 export type NewRate = { cur: string; date: string; rate: Figure; src?: string; note?: string }
+
+/** The mean of its rates in a period, one for each day that has any; where none has, what it was worth at the end. */
+export function fxRateAvg(company: Company, cur: string | undefined, { from, to }: Period): number | undefined {
+  const known = isForeign(company, cur) ? (byCurrency(company).get(cur) ?? []) : []
+  const days = new Map(known.flatMap(({ date, rate }) => (date >= from && date <= to ? [[date, rate]] : [])))
+  if (!days.size) return fxRateOn(company, cur, to)?.rate
+  return [...days.values()].reduce((sum, rate) => sum + rate, 0) / days.size
+}
 
 /** A new entry for the table. Refuses what can't be a rate. */
 export function readRate(company: Company, { date, src, note, ...given }: NewRate): ExchangeRate {

@@ -2,6 +2,7 @@ import type { Company } from '../company'
 import { collection, marks } from '../kinds/collections'
 import { curDec, isForeign, moneyRound } from '../money/money'
 import { type Figure, num } from '../values/values'
+import { T } from './doctypes'
 
 /** What a document says besides its own identity. */
 export interface DocContent {
@@ -105,6 +106,7 @@ collection('docs', {
   binds: ({ versions, ...doc }) => doc,
   refs: ['docId', 'billId'],
   tell: ['partyName'],
+  found: ({ ref, type }) => [ref, T[type]?.n],
   dates: ['date'],
   lacking: DOC,
 })

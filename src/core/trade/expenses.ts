@@ -35,6 +35,7 @@ collection('expenses', {
   binds: true,
   refs: ['expId'],
   tell: ['payee', 'desc'],
+  found: ({ lines }) => lines.map(({ desc }) => desc),
   labels: { cc: 'Cost centre', desc: 'Description', tax: 'Tax %', chargedTo: 'Paid back by', vehId: 'Vehicle' },
   dates: ['date'],
   lacking: { number: '', date: '', category: '', lines: [] },

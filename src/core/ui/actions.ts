@@ -85,6 +85,13 @@ export const mayClick = (on: Html, row: unknown = ROW) =>
 export const doClick = (on: Html, row: string) =>
   on instanceof Press && A[on.run.key]?.(...(on.args.map(arg => (arg === ROW ? row : arg)) as never[]))
 
+/** Lets a click go another way first, which learns what the click would do. */
+export const byWay = <Args extends readonly unknown[]>(
+  on: Html,
+  way: Action<(...args: [...Args, key: string, ...args: unknown[]]) => unknown>,
+  ...args: Args
+) => (on instanceof Press ? onClick(way, ...args, on.run.key, ...on.args) : on)
+
 export const onDouble = handler('dblclick')
 export const onChange = handler('change')
 /** Runs at every key, so that the data has it at once. */

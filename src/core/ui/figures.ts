@@ -6,6 +6,8 @@ export interface Figures {
   label: string
   value: string
   note?: string | Html | false
+  /** Tells more where the pointer is, if that isn't the note. */
+  title?: string
   color?: string
   /** Where a click leads: `onClick(…)`. */
   on?: Html | false
@@ -13,17 +15,17 @@ export interface Figures {
   main?: true
 }
 
-/** Figures side by side, or in rows of four where there are many. */
-export function drawFigures(figures: readonly (Figures | false)[], look: 'line' | '' = 'line'): Html {
+/** Figures side by side, or in rows of four or `five` where there are many. */
+export function drawFigures(figures: readonly (Figures | false)[], look: 'line' | 'five' | '' = 'line'): Html {
   const shown = figures.filter(figure => figure !== false)
   // They have letters of one size, and the longest has to fit.
   const letters = Math.max(...shown.map(({ value }) => value.length))
   return html`
     <div class="kpis ${look}" style="--letters: ${letters}">
-      ${shown.map(({ label, value, note, color, on, main }) => {
+      ${shown.map(({ label, value, note, title, color, on, main }) => {
         const tag = raw(on ? 'button' : 'div')
         return html`
-          <${tag} class="kpi${main && ' most'}" style="${color && `--c: ${color}`}" title="${typeof note === 'string' && note}" ${on}>
+          <${tag} class="kpi${main && ' most'}" style="${color && `--c: ${color}`}" title="${title ?? (typeof note === 'string' && note)}" ${on}>
             <span>${label}</span><b class="v">${value}</b><span><bdi>${note}</bdi></span>
           </${tag}>`
       })}

@@ -24,15 +24,11 @@ export interface UiPrefs {
   scale?: number
 }
 
-/** A document opened lately. */
+/** A document opened lately. What it says stays in the data: here, it would outlive it, and lie open beside an encrypted file. */
 export interface RecentDocRef {
   id: string
   /** Id of its company. */
   co: string
-  /** Type and number. */
-  t: string
-  /** Name of the party. */
-  p: string
 }
 
 /** A screen with its filters, under a name. */

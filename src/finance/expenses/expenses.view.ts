@@ -211,6 +211,7 @@ export function install() {
     sub: 'What you spent, on what, with whom and when',
     count: () => openExpenses(CO()).filter(({ expense: { due } }) => due && due < today()).length,
     counted: 'overdue expenses',
+    lists: () => expenseTabs,
   })
   VIEWS.exp = () => ({
     fill: true,

@@ -35,7 +35,7 @@ feature('pay', { group: 'Buying & spending', label: 'Payments screen' })
 export const METHODS = ['Cash', 'Bank Transfer', 'Cheque', 'Card', 'Online / Link', 'Wallet', 'Other'] as const
 
 /** Credit notes that were taken off invoices moved no money, nor did a means of payment that is no account. */
-const isMoney = ({ cnApp, accountId = '' }: Payment) => !cnApp && !(accountId in PAID_BY)
+export const isMoney = ({ cnApp, accountId = '' }: Payment) => !cnApp && !(accountId in PAID_BY)
 
 /** Money that moved in a period: above zero it came in. */
 export const moneyMoved = (company: Company, { from, to }: Period) =>

@@ -331,6 +331,7 @@ export function install() {
     c: '#15803d',
     f: 'pay',
     sub: 'Money received from customers and paid to suppliers',
+    lists: () => payTabs,
   })
   VIEWS.pay = () => ({
     fill: true,

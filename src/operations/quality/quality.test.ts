@@ -10,8 +10,11 @@ import { suppBalance } from '../../core/trade/parties'
 import { convert } from '../../documents/changes/copying'
 import { makeDocument } from '../../documents/making'
 import { storeDocument } from '../../documents/storing'
+import { install as installSuppliers } from '../../reports/insights/suppliers'
+import { buildReport } from '../../reports/reports'
 import { type Finding, inspPending, inspSave, newPlan } from './inspection'
 import { ncrSave, newNcr } from './ncrs'
+import { install } from './reports'
 
 const checklist = {
   ...newPlan(),
@@ -92,6 +95,18 @@ test('rejected goods are raised with their supplier; sent back, they are out of 
   expect(waiting()).toHaveLength(1)
   restoreRecord(company, company.binRec[0]?.id ?? '')
   expect(waiting()).toEqual([])
+})
+
+test('what was rejected of a supplier, and how often he was told, stands beside what was bought from him', () => {
+  installSuppliers()
+  install()
+  const doc = bill('2026-01-11', line('Cable', 190), line('Cable', 10))
+  inspSave(company, doc.id, 0, { ...finding, rejected: 10 })
+  inspSave(company, doc.id, 1, finding)
+  ncrSave(company, { ...newNcr(), supplierId: 'works', desc: 'Late', date: '2026-02-01' })
+  const { cols, rows } = buildReport(company, 'suppperf', { from: '2026-01-01', to: '2026-01-31' })
+  expect(cols.slice(-2).map(({ label }) => label)).toEqual(['Non-conformances', 'Rejected'])
+  expect(rows.map(({ cells }) => cells.slice(-2))).toEqual([[1, 5]])
 })
 
 test('a failed check is kept anyway only when somebody says so', () => {

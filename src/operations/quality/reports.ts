@@ -2,14 +2,16 @@ import type { Company } from '../../core/company'
 import { qfmt } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import { datedIn } from '../../core/trade/turnover'
-import { daysBetween, fdate, today } from '../../core/values/dates'
+import { daysBetween, today } from '../../core/values/dates'
+import type { Period } from '../../core/values/periods'
+import { groupBy } from '../../core/values/values'
 import type { ReportFilter } from '../../reports/filter'
-import { codes, dates, numbers, type Report, texts, totals } from '../../reports/report'
+import { supplierColumns } from '../../reports/insights/suppliers'
+import { during } from '../../reports/periods'
+import { codes, dates, numbers, percent, type Report, texts, totals } from '../../reports/report'
 import { report } from '../../reports/reports'
 import { IS_ST, inspPending, itemOn } from './inspection'
 import { NCR_SRC, NCR_ST } from './ncrs'
-
-const during = (company: Company, { from, to }: ReportFilter) => `${fdate(company, from)} – ${fdate(company, to)}`
 
 const ncrs = (company: Company, filter: ReportFilter): Report => ({
   title: `Non-conformances · ${during(company, filter)}`,
@@ -51,8 +53,32 @@ function inspections(company: Company, filter: ReportFilter): Report {
   }
 }
 
+/** What was wrong with what each supplier delivered. */
+function problems(company: Company, { from, to }: Period) {
+  const found = groupBy(datedIn(company.ncrs, from, to), ({ supplierId }) => supplierId)
+  return company.ncrs.length ? (id: string) => found.get(id)?.length ?? 0 : undefined
+}
+
+/** How much of what was looked at was sent back, of a hundred. */
+function rejections(company: Company, { from, to }: Period) {
+  const found = groupBy(datedIn(company.inspections, from, to), ({ supplierId }) => supplierId)
+  return company.inspections.length
+    ? (id: string) => {
+        const looked = found.get(id) ?? []
+        const received = looked.reduce((sum, { qty }) => sum + qty, 0)
+        const rejected = looked.reduce((sum, { rejected }) => sum + rejected, 0)
+        return percent(received ? (100 * rejected) / received : undefined)
+      }
+    : undefined
+}
+
 export function install() {
   const OF = { feature: 'ops2', view: ['stock', 'purch'] }
+  const { view } = OF
+  supplierColumns.push(
+    { column: { label: 'Non-conformances', kind: 'number', view }, of: problems },
+    { column: { label: 'Rejected', kind: 'percent', view }, of: rejections },
+  )
   report({
     ...OF,
     key: 'ncrrep',

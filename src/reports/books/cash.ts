@@ -2,6 +2,7 @@ import { type BankLine, bankLines, ledgerBal, srcRec } from '../../books/balance
 import type { Company } from '../../core/company'
 import { byId } from '../../core/records/records'
 import { addDays } from '../../core/values/dates'
+import { inOrder } from '../../core/values/values'
 import { ACCOUNT, type ReportFilter } from '../filter'
 import { amounts, codes, dates, hint, type Report, type ReportRow, texts, toSource, totals } from '../report'
 import { OF_LEDGERS, report } from '../reports'
@@ -17,23 +18,31 @@ function told(company: Company, { src, narr, type, amt }: BankLine): string[] {
   return [other ? `${amt < 0 ? 'To' : 'From'} ${other}` : narr, details]
 }
 
-const kindOf = (line?: BankLine) => line && [line.src?.k, line.type, line.date].join()
+/** What happened in an account. */
+interface Line extends BankLine {
+  account: string
+}
 
-/** Everything that the books say of an account, so that it ends at the account's balance. */
+const kindOf = (line?: Line) => line && [line.account, line.src?.k, line.type, line.date].join()
+
+/** Everything that the books say of an account, or of all together, so that it ends at their balance. */
 function cashBook(company: Company, { account: id, from, to }: ReportFilter): Report {
-  const account = byId(company.accounts, id)
+  const accounts = company.accounts.filter(account => !id || account.id === id)
+  const [account] = accounts
   if (!account) return { title: 'Cash & Bank Book', ...hint('Add an account first') }
-  let balance = ledgerBal(company, `A:${account.id}`, addDays(from, -1))
+  let balance = accounts.reduce((sum, { id }) => sum + ledgerBal(company, `A:${id}`, addDays(from, -1)), 0)
   const rows: ReportRow[] = [{ cells: [from, '', 'Opening balance', '', undefined, undefined, balance] }]
-  const lines = bankLines(company, account.id, from, to)
+  const lines = accounts
+    .flatMap(({ id, name }) => bankLines(company, id, from, to).map((line): Line => ({ ...line, account: name })))
+    .sort((a, b) => inOrder(a.date, b.date))
   let together = 0
   for (const [at, line] of lines.entries()) {
-    const { date, ref, src, type, amt } = line
+    const { date, ref, src, type, amt, account } = line
     balance += amt
     together += amt
-    const cells = (texts: readonly string[], amount: number) => {
+    const cells = ([party, details]: readonly string[], amount: number) => {
       const sides = amount > 0 ? [amount, undefined] : [undefined, -amount]
-      return [date, ref, ...texts, ...sides, balance]
+      return [date, ref, party, id ? details : `${account} · ${details}`, ...sides, balance]
     }
     const row = { cells: cells(told(company, line), amt), link: toSource(src) }
     // Whoever looks after the cash doesn't have to know what each employee gets: a day's salaries are one amount.
@@ -43,7 +52,7 @@ function cashBook(company: Company, { account: id, from, to }: ReportFilter): Re
     if (isLast) together = 0
   }
   return {
-    title: `${account.name} – Book`,
+    title: `${id ? account.name : 'All accounts'} – Book`,
     cols: [
       ...dates('Date'),
       ...codes('Ref'),

@@ -1,8 +1,9 @@
+import { UNTAGGED } from '../../books/balances'
 import { budgetLines } from '../../books/budgets'
 import { centreProfits } from '../../books/costcentres'
 import type { Company } from '../../core/company'
 import { moneyRound } from '../../core/money/money'
-import type { ReportFilter } from '../filter'
+import { NOT_TAGGED, type ReportFilter } from '../filter'
 import { amounts, numbers, type Report, type ReportRow, texts, toLedger, totals } from '../report'
 import { report } from '../reports'
 
@@ -27,14 +28,12 @@ function budget(company: Company, { from, to }: ReportFilter): Report {
   }
 }
 
-const UNTAGGED = '(not tagged)'
-
 function byCostCentre(company: Company, { from, to }: ReportFilter): Report {
   const centres = centreProfits(company, from, to)
   const rows = centres.map(
     ({ name, income, costs }): ReportRow => ({
-      cells: [name || UNTAGGED, income, costs, income - costs],
-      link: name ? { rep: 'pl_acc', cc: name } : undefined,
+      cells: [name || NOT_TAGGED, income, costs, income - costs],
+      link: { rep: 'pl_acc', cc: name || UNTAGGED },
     }),
   )
   return {
@@ -43,7 +42,7 @@ function byCostCentre(company: Company, { from, to }: ReportFilter): Report {
     rows,
     foot: totals(rows, [1, 2, 3]),
     chart: {
-      labels: centres.map(({ name }) => name || UNTAGGED),
+      labels: centres.map(({ name }) => name || NOT_TAGGED),
       series: [
         { n: 'Income', v: centres.map(({ income }) => income), c: '#15803d' },
         { n: 'Costs', v: centres.map(({ costs }) => costs), c: '#e11d48' },

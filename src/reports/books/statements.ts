@@ -1,12 +1,12 @@
+import { UNTAGGED } from '../../books/balances'
 import { OPENING } from '../../books/entries'
 import { journal } from '../../books/journal'
 import { GROUPS, inProfit, ledgerInfo } from '../../books/ledgers'
 import { bsFigures, type LedgerAmount, plFigures } from '../../books/statements'
 import type { Company } from '../../core/company'
 import { halfCoin, inCoins, money, moneyRound } from '../../core/money/money'
-import { F } from '../../core/settings/features'
 import { daysBetween, fdate } from '../../core/values/dates'
-import { COST_CENTRE, type ReportFilter } from '../filter'
+import { COST_CENTRE, NOT_TAGGED, type ReportFilter } from '../filter'
 import { amounts, type Cell, numbers, type Report, type ReportRow, texts, toLedger } from '../report'
 import { OF_LEDGERS, report } from '../reports'
 
@@ -18,14 +18,13 @@ const ledgerRow = (indent: string, { id, name, amount }: LedgerAmount): ReportRo
 })
 
 function profitAndLoss(company: Company, { from, to, cc }: ReportFilter): Report {
-  const centre = F(company, 'cc') ? cc : ''
-  const { g, gross, net } = plFigures(company, from, to, centre)
+  const { g, gross, net } = plFigures(company, from, to, cc)
   const ledgers = (...groups: string[]) =>
     groups.flatMap(group =>
       (g[group] ?? []).toSorted((a, b) => b.amount - a.amount).map(ledger => ledgerRow('   ', ledger)),
     )
   return {
-    title: `Profit & Loss${centre ? ` · ${centre}` : ''}`,
+    title: `Profit & Loss${cc ? ` · ${cc === UNTAGGED ? NOT_TAGGED : cc}` : ''}`,
     cols: [...texts('Account'), ...amounts('Amount')],
     rows: [
       head('INCOME'),

@@ -1,8 +1,8 @@
-import { allOf, demand, refusal } from '../../core/access/access'
+import { type Access, allOf, demand, refusal } from '../../core/access/access'
 import type { Right } from '../../core/access/roles'
 import { stored } from '../../core/kinds/references'
 import { plain, qfmt } from '../../core/money/money'
-import { put } from '../../core/records/records'
+import { byId, put } from '../../core/records/records'
 import { action, CHECKED, onChange, onClick, ROW } from '../../core/ui/actions'
 import { reason } from '../../core/ui/attempt'
 import { toast } from '../../core/ui/dialogs'
@@ -177,9 +177,14 @@ const rbSave = action('rbSave', { edit: 'rep' }, () => {
   toast('Saved in My reports', 'ok')
 })
 
-const rbOpen = action('rbOpen', VIEW, (id: string) => {
+const reading = (id: string): Access => {
+  const own = byId(CO().myReports, id)
+  return own && own.data in RB_DATA ? allOf(VIEW, queryAccess(own)) : VIEW
+}
+
+export const rbOpen = action('rbOpen', reading, (id: string) => {
   const { id: _, pin, ...query } = stored(CO(), 'myReports', id)
-  demand(queryAccess(query))
+  dataOf(query)
   S.rbq = query
   builder.renew()
   go('rbuild')

@@ -48,7 +48,8 @@ export const LETTERS: LetterKey[] = [
 
 export const ebKey = ({ code, letter = '' }: LetterKey): string => SET().ebKeys[code] ?? letter
 
-const ALPHABET = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ']
+/** K searches, whatever else a company may have chosen for it. */
+const ALPHABET = [...'ABCDEFGHIJLMNOPQRSTUVWXYZ']
 const keyFor = (letter: string) =>
   LETTERS.find(key => ebKey(key) === letter && mayClick(key.on) && key.when?.() !== false)
 

@@ -2,6 +2,7 @@ import { can, isAdmin, Refusal } from '../../core/access/access'
 import { action } from '../../core/ui/actions'
 import { attempt } from '../../core/ui/attempt'
 import { renewForms } from '../../core/ui/forms/standing'
+import type { ListTab } from '../../core/ui/list/tabs'
 import { UIP } from '../../core/ui/prefs'
 import { F, S } from '../../core/ui/state'
 import type { Html } from '../../core/values/html'
@@ -24,6 +25,8 @@ export interface NavEntry {
   perm?: string
   /** In no menu, but it opens. */
   hide?: true
+  /** Those that share it: each is found by its own name. */
+  lists?: () => readonly ListTab[]
   /** What waits there for the user, and what it is: "overdue invoices". */
   count?: () => number
   counted?: string

@@ -38,7 +38,7 @@ const createShortcut = action('createShortcut', {}, () => globalThis.desktop?.cr
 const installHere = action('installHere', {}, () => globalThis.desktop?.install())
 
 /** What the user may choose now. */
-function usableItems(): MenuItem[] {
+export function usableItems(): MenuItem[] {
   const isIn = !gateCard()
   return MENU_ITEMS.filter(({ always, on, when }) => (always || isIn) && mayClick(on) && when?.() !== false)
 }

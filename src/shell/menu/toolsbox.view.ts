@@ -1,11 +1,12 @@
 import { plainLetters, seeker } from '../../core/records/find'
 import { action, onClick, onEnter, onInput, onMenu, VALUE } from '../../core/ui/actions'
 import { icon, picture } from '../../core/ui/icons'
-import { keptHere } from '../../core/ui/prefs'
+import { keptHere, UIP } from '../../core/ui/prefs'
 import { S } from '../../core/ui/state'
 import { html } from '../../core/values/html'
 import { toggled } from '../../core/values/values'
 import { drawCount } from './counts.view'
+import { favToggle } from './favourites.view'
 import { go, type NavEntry, navEntry, toolGroups, viewMod } from './menu.view'
 import { EB_HIDE, TILES } from './order'
 
@@ -18,17 +19,9 @@ declare module '../../core/ui/state' {
 
 /** How the panel looks on this computer. */
 const panel = keptHere<{
-  /** The keys of favourite tiles. */
-  fav: string[]
   /** The titles of folded groups. */
   fold: string[]
 }>('ql-tb')
-
-const tbFav = action('tbFav', {}, (key: string) => {
-  panel.set(kept => {
-    kept.fav = toggled(kept.fav ?? [], key)
-  })
-})
 
 const tbFold = action('tbFold', {}, (title: string) => {
   panel.set(kept => {
@@ -55,13 +48,13 @@ function tileOf(view: string): string {
 
 const nameOf = ({ k, n }: NavEntry) => TILES[k]?.n ?? n
 
-const tipOf = ({ k, sub }: NavEntry) => [sub, TILES[k]?.holds].filter(Boolean).join(' · ')
+export const tipOf = ({ k, sub }: NavEntry) => [sub, TILES[k]?.holds].filter(Boolean).join(' · ')
 
 function drawTile(entry: NavEntry) {
   const { k, ic } = entry
   return html`
     <button class="tile" title="${tipOf(entry)} · right-click: add to / remove from favourites"
-      ${k === tileOf(S.view) && html`aria-current="page"`} ${onClick(go, k)} ${onMenu(tbFav, k)}>
+      ${k === tileOf(S.view) && html`aria-current="page"`} ${onClick(go, k)} ${onMenu(favToggle, k)}>
       ${picture(TILES[k]?.ic ?? ic)}<span dir="auto">${nameOf(entry)}</span>${drawCount(entry)}
     </button>`
 }
@@ -70,7 +63,8 @@ const drawTiles = (entries: readonly NavEntry[]) => html`<div class="tiles">${en
 
 /** All tools in groups that fold, with the user's favourites on top. */
 export function drawToolsBox() {
-  const { fav = [], fold = [] } = panel.read()
+  const { fav = [] } = UIP()
+  const { fold = [] } = panel.read()
   const sought = S.toolSought?.trim() ?? ''
   const fits = seeker(sought)
   const groups = toolGroups()

@@ -42,7 +42,7 @@ const fontSet = action('fontSet', {}, (font: string) => {
   toast(`Font: ${fontOf()?.label}`, 'ok')
 })
 
-const setMode = action('setMode', {}, (mode: UiPrefs['mode']) => prefer({ mode }))
+export const setMode = action('setMode', {}, (mode: UiPrefs['mode']) => prefer({ mode }))
 
 const ui3dToggle = action('ui3dToggle', {}, () => {
   const flat3d = !UIP().flat3d

@@ -158,6 +158,7 @@ export function install() {
     c: '#0369a1',
     perm: 'sales',
     sub: 'Orders from retail chains (EDIFACT) and invoices back to them',
+    lists: () => TABS,
   })
   VIEWS.edi = () => ({
     acts: [

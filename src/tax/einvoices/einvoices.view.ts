@@ -310,6 +310,7 @@ export function install() {
     sub: 'Send tax invoices and credit notes through your ASP, see accepted / rejected, receive supplier e-invoices',
     counted: 'e-invoices rejected',
     count: () => rejected(CO()).length,
+    lists: () => TABS,
   })
   VIEWS.einv = () => ({
     acts: [

@@ -45,19 +45,23 @@ const find = (name: Choosable, id: string | undefined) =>
 
 const MOST = 8
 
-const texts = new WeakMap<readonly AnyRecord[], string[]>()
+const texts = new WeakMap<AnyRecord, string>()
 
-/** What can be sought in each record of a list, each text on a line; worked out once for each version of the list. */
-function textsOf(name: Choosable, records: readonly AnyRecord[]): string[] {
+/** What can be sought in a record, each text on a line; worked out once for each version of it. */
+export function textOf(name: Choosable, record: AnyRecord): string {
+  const known = texts.get(record)
+  if (known !== undefined) return known
   const { tell = [], found } = isKind(name) ? kindOf(name) : {}
-  const known = texts.get(records)
-  if (known) return known
-  const made = records.map(record => {
-    const others = [...tell.map(field => record[field]), ...(found?.(record as never) ?? [])]
-    return plainLetters(['', recordName(record), ...others.map(text => dialled(String(text ?? ''))), ''].join('\n'))
-  })
-  texts.set(records, made)
+  const others = [...tell.map(field => record[field]), ...(found?.(record as never) ?? [])]
+  const made = plainLetters(['', recordName(record), ...others.map(text => dialled(String(text ?? ''))), ''].join('\n'))
+  texts.set(record, made)
   return made
+}
+
+/** Of what belongs to a day, the newest is meant more often than the oldest. */
+function inTurn(name: Choosable): readonly AnyRecord[] {
+  const { dates } = isKind(name) ? kindOf(name) : {}
+  return Array.isArray(dates) && dates.length ? offered(name).toReversed() : offered(name)
 }
 
 interface Match {
@@ -72,14 +76,13 @@ export function matches(names: readonly Choosable[], text: string, most = MOST, 
   const words = typed.split(/\s+/)
   const ranks: Match[][] = [[], [], [], [], [], []]
   for (const name of names) {
-    const records = offered(name)
-    const sought = textsOf(name, records)
-    for (const [at, record] of records.entries()) {
-      const known = sought[at] ?? ''
-      if (!fits(known) || only?.(record) === false) continue
+    for (const record of inTurn(name)) {
+      const known = textOf(name, record)
+      if (!fits(known)) continue
       const found = ranks[typed ? rankOf(known, typed, words) : 0]
-      if (found && found.length < most) found.push({ name, record })
-      if (!typed && found?.length === most) return found
+      if (!found || found.length >= most || only?.(record) === false) continue
+      found.push({ name, record })
+      if (!typed && found.length === most) return found
     }
   }
   return ranks.flat().slice(0, most)
@@ -88,11 +91,15 @@ export function matches(names: readonly Choosable[], text: string, most = MOST, 
 /** "helmet 2" means the second helmet, and not one whose barcode has a 2 in it. */
 function rankOf(known: string, typed: string, words: readonly string[]): number {
   if (known.includes(`\n${typed}\n`)) return 0
-  const name = known.slice(0, known.indexOf('\n', 1))
-  if (name.startsWith(`\n${typed}`)) return 1
-  if (words.every(word => name.includes(`\n${word}`) || name.includes(` ${word}`))) return 2
+  if (known.startsWith(`\n${typed}`)) return 1
+  const end = known.indexOf('\n', 1)
+  const begins = (word: string, mark: string) => {
+    const at = known.indexOf(mark + word)
+    return at >= 0 && at < end
+  }
+  if (words.every(word => begins(word, '\n') || begins(word, ' '))) return 2
   if (known.includes(`\n${typed}`)) return 3
-  return words.every(word => name.includes(word)) ? 4 : 5
+  return words.every(word => begins(word, '')) ? 4 : 5
 }
 
 /** What the matches of a kind tell besides their names, where that isn't what else can be sought. */
@@ -177,7 +184,8 @@ export function closeOthers(focused: Element) {
 
 /** Answers whether the key did something here. */
 export function keyInChoice(id: string, key: string): boolean {
-  const options = document.querySelectorAll<HTMLElement>(`#${CSS.escape(id)}-list [role="option"]`)
+  const list = document.getElementById(`${id}-list`)
+  const options = list?.querySelectorAll<HTMLElement>('[role="option"], [role="row"]') ?? []
   const at = S.choosing?.id === id ? S.choosing.at : undefined
   if (key === 'ArrowDown' || key === 'ArrowUp') {
     if (at !== undefined && !options.length) return false
@@ -187,7 +195,8 @@ export function keyInChoice(id: string, key: string): boolean {
     })
     return true
   }
-  if (at === undefined) return false
+  // A list that lies over nothing stays, and closes with its dialog.
+  if (at === undefined || (key !== 'Enter' && !list?.matches('[popover]'))) return false
   if (key === 'Escape') perform(() => closeChoice(id))
   else if (key === 'Enter' || key === 'Tab') options[at]?.click()
   // Tab goes on to the next field as well.

@@ -1,3 +1,4 @@
+import type { Name } from '../../kinds/collections'
 import { type Html, html } from '../../values/html'
 import { action } from '../actions'
 import { S } from '../state'
@@ -15,7 +16,7 @@ declare module '../state' {
 export interface ListTab {
   key: string
   title: string
-  list: { draw(head: Html): Html; add?: () => Adding }
+  list: { draw(head: Html): Html; add?: () => Adding; key?: string; of?: Name }
   when?: () => boolean
 }
 
