@@ -1,6 +1,7 @@
-import { can, mayAll, signedOut } from '../../core/access/access'
+import { byItself, can, mayAll, signedOut } from '../../core/access/access'
 import { firstCompany, goOnAs, userSignedIn, userSignedOut } from '../../core/access/signin'
 import { isSample } from '../../core/companies'
+import type { Company } from '../../core/company'
 import { JOBS, makeLate, making, mayMake } from '../../core/jobs'
 import { byId } from '../../core/records/records'
 import { savedSteps } from '../../core/saving/cycle'
@@ -14,6 +15,7 @@ import { CO, openCompany } from '../../core/ui/state'
 import { ftime } from '../../core/values/dates'
 import { html } from '../../core/values/html'
 import { renewDrafts, renewRows } from '../../payroll/pay/runs'
+import { renewCosts } from '../../projects/time'
 import { takeNewer } from '../../shell/boot.view'
 import { SET_CARDS } from '../../shell/settings.view'
 import { CS, connect, keepSession, keptSession, linkIn, setCloud, setTok } from '../link/link'
@@ -37,7 +39,8 @@ function syncSoon(wait = WAIT) {
   if (isOn()) timer = setTimeout(sync, wait)
 }
 
-const timesheets = () => Object.values(ST.cos).map(company => company.timesheets)
+/** The days and hours that salaries and costs followed last. A run that was cut off brought some, too. */
+let followed: Readonly<Record<string, Pick<Company, 'timesheets' | 'projTime'>>> | undefined
 
 /** Several computers may also have one data file. Whoever comes second goes on with what the first one received. */
 async function isNewest(): Promise<boolean> {
@@ -51,13 +54,16 @@ export async function sync(): Promise<boolean> {
   if (CS.busy) syncSoon()
   if (CS.busy || !(await isNewest())) return false
   const before = JV_VER
-  const days = timesheets()
+  followed ??= Object.fromEntries(
+    Object.entries(ST.cos).map(([id, { timesheets, projTime }]) => [id, { timesheets, projTime }]),
+  )
   const { current } = ST.meta
   const isDone = await cloudSync()
   // Somebody has deleted the company that was open. What is on the screen belongs to none of the others.
   if (ST.meta.current !== current) openCompany(firstCompany())
   if (!isDone) return false
-  if (timesheets().some((sheets, at) => sheets !== days[at])) renewSalaries()
+  if (JV_VER !== before) followDays(followed)
+  followed = undefined
   makeLate()
   if (JV_VER !== before) renewForms()
   return true
@@ -66,6 +72,13 @@ export async function sync(): Promise<boolean> {
 /** Who keeps the days needn't know what they pay: drafts follow them where somebody does who may write them. */
 const knowsPay = () => !isOn() || can('payroll', 'edit')
 const renewSalaries = making('payroll', () => Object.values(ST.cos).forEach(renewDrafts))
+
+function followDays(before: NonNullable<typeof followed>) {
+  const companies = Object.entries(ST.cos)
+  if (companies.some(([id, { timesheets }]) => timesheets !== before[id]?.timesheets)) renewSalaries()
+  if (!can('payroll', 'view') || !can('hr', 'edit')) return
+  for (const [id, company] of companies) byItself(() => renewCosts(company, before[id]?.projTime ?? []))
+}
 
 /** Two computers would make the same invoice: each looks first whether another one has, and whether its user may. */
 function mayMakeNow(module: string): boolean {
