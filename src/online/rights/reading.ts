@@ -28,8 +28,8 @@ const SALARY_SUMS = ['earned', 'fine', 'ded', 'hDed', 'statEmp', 'statTax', 'sta
 const IN_BOOKS = ['id', 'cc', 'status', 'statusDate', 'leaveDate', 'gratDays']
 const NAMED = ['name', 'code', 'designation', 'dept', 'site', 'joinDate', 'billRate']
 
-/** Files of a document, and what it said before. */
-const FILES = ['photos', 'pdfs', 'intl', 'versions']
+/** Files and private notes of a document, and what it said before. */
+const FILES = ['photos', 'pdfs', 'intl', 'priv', 'versions']
 
 const views = (user: User, modules: string) => modules.split(' ').some(module => isOpenFor(user, module, 'view'))
 

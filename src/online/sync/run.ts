@@ -31,12 +31,16 @@ async function pull(call: Call, outcome: Outcome): Promise<void> {
   const { after, met, view } = syncState()
   // Somebody who may read more signed in: what was withheld comes now, though its turn is over. It comes before anything
   // else, or a run that is interrupted would leave more behind that nobody knows of.
-  if (after && view !== CS.view) await pages(0, { p_withheld: view }, () => {})
+  if (after && view !== CS.view) {
+    // Nothing is kept from an Admin, so all that came until now is whole.
+    if (!view) keepState({ whole: after })
+    else await pages(syncState().whole ?? 0, { p_withheld: view }, () => {})
+  }
   keepState({ view: CS.view })
   await pages(after, {}, after => keepState({ after }))
   if (syncState().after < after) {
     // The server was restored from an older copy: nobody knows any more what it lacks.
-    keepState({ after: 0, lists: {}, met: undefined })
+    keepState({ after: 0, whole: undefined, lists: {}, met: undefined })
     return pull(call, outcome)
   }
   dropFirst()

@@ -58,8 +58,9 @@ declare module '../../core/store' {
     readonly cid?: string
     /** The last change of others that this computer has. */
     readonly after: number
-    /** What its users could read of them. */
+    /** What its users could read of them, apart from those up to `whole`: they are all here. */
     readonly view: string
+    readonly whole?: number
     /** Whether everything on the server was here once. Until then nobody knows what of this computer it lacks. */
     readonly met?: true
     readonly conflicts: readonly SyncConflict[]
