@@ -1,11 +1,11 @@
-import { byItself, can, mayAll, signedOut } from '../../core/access/access'
+import { can, mayAll, signedOut } from '../../core/access/access'
 import { firstCompany, goOnAs, userSignedIn, userSignedOut } from '../../core/access/signin'
 import { isSample } from '../../core/companies'
-import type { Company } from '../../core/company'
 import { JOBS, makeLate, making, mayMake } from '../../core/jobs'
 import { byId } from '../../core/records/records'
 import { savedSteps } from '../../core/saving/cycle'
 import { storeLoaded } from '../../core/saving/loading'
+import { snapshot } from '../../core/saving/text'
 import { CLOUD, type ServerLink } from '../../core/serverlink'
 import { JV_VER, ST } from '../../core/store'
 import { action, onClick } from '../../core/ui/actions'
@@ -39,8 +39,8 @@ function syncSoon(wait = WAIT) {
   if (isOn()) timer = setTimeout(sync, wait)
 }
 
-/** The days and hours that salaries and costs followed last. A run that was cut off brought some, too. */
-let followed: Readonly<Record<string, Pick<Company, 'timesheets' | 'projTime'>>> | undefined
+/** The companies as salaries and costs followed them last: a run that was cut off brought days, too. */
+let followed: typeof ST.cos | undefined
 
 /** Several computers may also have one data file. Whoever comes second goes on with what the first one received. */
 async function isNewest(): Promise<boolean> {
@@ -54,15 +54,14 @@ export async function sync(): Promise<boolean> {
   if (CS.busy) syncSoon()
   if (CS.busy || !(await isNewest())) return false
   const before = JV_VER
-  followed ??= Object.fromEntries(
-    Object.entries(ST.cos).map(([id, { timesheets, projTime }]) => [id, { timesheets, projTime }]),
-  )
+  followed ??= snapshot(ST).cos
   const { current } = ST.meta
   const isDone = await cloudSync()
   // Somebody has deleted the company that was open. What is on the screen belongs to none of the others.
   if (ST.meta.current !== current) openCompany(firstCompany())
   if (!isDone) return false
-  if (JV_VER !== before) followDays(followed)
+  if (Object.entries(ST.cos).some(([id, { timesheets }]) => timesheets !== followed?.[id]?.timesheets)) renewSalaries()
+  if (JV_VER !== before) renewHours()
   followed = undefined
   makeLate()
   if (JV_VER !== before) renewForms()
@@ -72,13 +71,10 @@ export async function sync(): Promise<boolean> {
 /** Who keeps the days needn't know what they pay: drafts follow them where somebody does who may write them. */
 const knowsPay = () => !isOn() || can('payroll', 'edit')
 const renewSalaries = making('payroll', () => Object.values(ST.cos).forEach(renewDrafts))
-
-function followDays(before: NonNullable<typeof followed>) {
-  const companies = Object.entries(ST.cos)
-  if (companies.some(([id, { timesheets }]) => timesheets !== before[id]?.timesheets)) renewSalaries()
-  if (!can('payroll', 'view') || !can('hr', 'edit')) return
-  for (const [id, company] of companies) byItself(() => renewCosts(company, before[id]?.projTime ?? []))
-}
+const renewHours = making('hr', () => {
+  if (!can('payroll', 'view')) return
+  for (const [id, company] of Object.entries(ST.cos)) renewCosts(company, followed?.[id]?.projTime ?? [])
+})
 
 /** Two computers would make the same invoice: each looks first whether another one has, and whether its user may. */
 function mayMakeNow(module: string): boolean {
