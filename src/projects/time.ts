@@ -133,7 +133,7 @@ export function renewCosts(company: Company, before: readonly ProjectTimeEntry[]
     const cost = inCoins(company, empCostHr(company, byId(company.employees, empId), date) * num(hours))
     return cost === entry.cost ? [] : { ...entry, cost }
   })
-  despiteLocks(() => put(company, 'projTime', renewed))
+  if (renewed.length) despiteLocks(() => put(company, 'projTime', renewed))
 }
 
 /** Takes over the days on which people were on a project by their timesheets, each once. Answers how many came in. */

@@ -42,6 +42,9 @@ function syncSoon(wait = WAIT) {
 /** The companies as salaries and costs followed them last: a run that was cut off brought days, too. */
 let followed: typeof ST.cos | undefined
 
+const isOther = (name: 'timesheets' | 'projTime' | 'employees') =>
+  Object.entries(ST.cos).some(([id, company]) => company[name] !== followed?.[id]?.[name])
+
 /** Several computers may also have one data file. Whoever comes second goes on with what the first one received. */
 async function isNewest(): Promise<boolean> {
   await takeNewer()
@@ -60,8 +63,8 @@ export async function sync(): Promise<boolean> {
   // Somebody has deleted the company that was open. What is on the screen belongs to none of the others.
   if (ST.meta.current !== current) openCompany(firstCompany())
   if (!isDone) return false
-  if (Object.entries(ST.cos).some(([id, { timesheets }]) => timesheets !== followed?.[id]?.timesheets)) renewSalaries()
-  if (JV_VER !== before) renewHours()
+  if (isOther('timesheets')) renewSalaries()
+  if (isOther('projTime') || isOther('employees')) renewHours()
   followed = undefined
   makeLate()
   if (JV_VER !== before) renewForms()
