@@ -121,6 +121,10 @@ import * as items from './inventory/items/items.view'
 import * as priceLists from './inventory/items/pricelists.view'
 import * as stock from './inventory/stock.view'
 import * as leads from './leads/leads.view'
+import * as devConsole from './online/console/console.view'
+import * as designer from './online/console/designer.view'
+import * as supportAccess from './online/console/support.view'
+import * as consoleTabs from './online/console/tabs.view'
 import * as sync from './online/sync/sync.view'
 import * as progressBilling from './operations/contracts/progress'
 import * as contractReports from './operations/contracts/reports'
@@ -457,6 +461,7 @@ const modules: { install(): void }[] = [
   ...[oldParties, oldItems, oldBin, folders, typeNames],
   ...[search, favouriteScreens, help, recent, foundRecords, finding],
   sync,
+  ...[devConsole, consoleTabs, designer, supportAccess],
 ]
 
 /** A module that fails leaves the others working. */

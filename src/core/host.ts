@@ -82,7 +82,7 @@ export interface HostRequests {
   openLink(address: string): boolean
   http(request: ProxyRequest): ProxyAnswer
   /** Asks the user whether the program may call an address: to send invoices there, what employees earn, or all data. */
-  allowHost(address: string, what?: 'invoices' | 'staff' | 'company'): boolean
+  allowHost(address: string, what?: 'invoices' | 'staff' | 'company' | 'console'): boolean
 
   /** Writes the summary that AI assistants read, or deletes it. */
   aiSummary(text: string | null): boolean

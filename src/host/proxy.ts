@@ -147,6 +147,7 @@ const SENT = {
     'Only allow the address your e-invoicing service provider (ASP) gave you.',
   ],
   company: ['keep the data of your company on', 'Only allow the address of your company’s own project.'],
+  console: ['sign you in as developer on', 'Only allow the address of the server that you look after.'],
   staff: ['send the attendance and pay of your employees to', 'Only allow the address of your company’s own project.'],
 } as const
 

@@ -1,4 +1,5 @@
 import { type Html, html } from '../core/values/html'
+import { drawRules } from './designed/layout'
 import type { Detail } from './head'
 import { drawMarks } from './marks'
 import type { Paper, Section } from './paper'
@@ -34,9 +35,10 @@ export const paperStyle = (width: number, height: number, color: string) =>
 export const sizeClass = (width: number) => (width < SMALL ? 'small' : '')
 
 export function drawPaper(paper: Paper): Html {
-  const { width, height, color, layout, tones, stamp, every } = paper
+  const { width, height, color, layout, look, tones, stamp, every } = paper
   return html`
-    <article class="paper doc ${LOOKS[layout] ?? 'band'} ${sizeClass(width)}" style="${paperStyle(width, height, color)}; --letters: ${stamp.length}; ${tones}">
+    <article class="paper doc ${LOOKS[layout] ?? 'band'} ${sizeClass(width)} ${look}" style="${paperStyle(width, height, color)}; --letters: ${stamp.length}; ${tones}">
+      ${drawRules(paper)}
       ${drawMarks(paper)}
       ${every && html`<span class="pageno" data-every></span>`}
       ${paper.sections.map(({ draw }) => draw(paper))}
@@ -66,11 +68,13 @@ export function drawSender(paper: Paper): Html {
     </div>`
 }
 
-export const drawTitle = ({ title, caption }: Paper) => html`
-  <h1 data-part="title">
-    <span dir="auto">${title.ar ? title.text : caption(title.text)}</span>
-    ${title.ar && html`<span lang="ar" dir="rtl">${title.ar}</span>`}
-  </h1>`
+export const drawTitle = ({ title, caption }: Paper) =>
+  title.text &&
+  html`
+    <h1 data-part="title">
+      <span dir="auto">${title.ar ? title.text : caption(title.text)}</span>
+      ${title.ar && html`<span lang="ar" dir="rtl">${title.ar}</span>`}
+    </h1>`
 
 function drawHead(paper: Paper): Html {
   return html`

@@ -17,6 +17,9 @@ export interface Paper extends Head, Goods, Sums, Tail {
   color: string
   /** More colours and sizes of its look, as a style. */
   tones?: string
+  /** More classes of its look, and rules that act inside of it. */
+  look?: string
+  css?: string
   /** Whether its head and its foot come back on every page. */
   every?: boolean
   /** From top to bottom. */

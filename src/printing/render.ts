@@ -7,6 +7,7 @@ import type { Doc } from '../core/trade/documents'
 import { type Html, html, pictureOf } from '../core/values/html'
 import { isColor, num, PALETTE } from '../core/values/values'
 import { withSerials } from '../documents/serials'
+import { type DocLayout, layApply, layFor } from './designed/layout'
 import { drawPaper, paperStyle, SECTIONS, sizeClass } from './draw'
 import { goodsOf } from './goods'
 import { headOf } from './head'
@@ -41,8 +42,12 @@ function colorFor(company: Company, doc: Doc): string {
   return isTaxInvoice(layout) ? invoiceColor(company, doc.type, layout) : colorOf(company, doc.type)
 }
 
-/** A document as it is printed; `copy` tells which of several. */
-export function renderPaper(company: Company, doc: Doc, copy = ''): Html {
+/** A document as it is printed; `copy` tells which of several. `designed` is a layout in place of the saved one. */
+export const renderPaper = (company: Company, doc: Doc, copy = '', designed = layFor(doc.type)): Html =>
+  drawPaper(paperOf(company, doc, copy, designed))
+
+/** What a document says on paper, without a saved layout unless one is given. */
+export function paperOf(company: Company, doc: Doc, copy = '', designed?: DocLayout): Paper {
   const { type } = doc
   const [width, height] = paperSizeFor(company, type)
   const layout = layoutOf(company, doc)
@@ -65,7 +70,8 @@ export function renderPaper(company: Company, doc: Doc, copy = ''): Html {
   }
   if (isTaxInvoice(layout)) toTaxInvoice(paper)
   runEach(paperPasses, paper)
-  return drawPaper(paper)
+  if (designed) layApply(paper, designed)
+  return paper
 }
 
 /** All pages of a document: one for each copy, then its photos. */

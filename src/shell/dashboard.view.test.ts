@@ -133,7 +133,9 @@ test.each<[string, User['perms'], string[]]>([
   expect(titles().filter(title => /profit|Stock value/.test(title ?? ''))).toEqual([])
   const buttons = [...document.querySelectorAll(':is(.band, .body) .btn:not([hidden])')]
   // Reminders are for everybody, and so are the star and the help beside the title.
-  expect(buttons.filter(button => !button.closest('#dash-tasks, .title'))).toHaveLength(0)
+  expect(
+    buttons.filter(button => !button.closest('#dash-tasks, .title')).map(({ textContent }) => textContent),
+  ).toEqual(['Ask'])
   // Nobody here may see expenses, and only who sees invoices is told how many are overdue.
   expect(document.body.textContent).not.toContain('EXP-')
   vi.setSystemTime('2099-01-01')

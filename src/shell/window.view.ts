@@ -2,7 +2,7 @@ import { ownCompanies } from '../core/companies'
 import { saveState, saveStateChanged } from '../core/saving/state'
 import { APP_NAME } from '../core/settings/features'
 import { ST } from '../core/store'
-import { action, byKeys, onChange, onClick, VALUE } from '../core/ui/actions'
+import { action, byKeys, mayClick, onChange, onClick, VALUE } from '../core/ui/actions'
 import { attempt, reason } from '../core/ui/attempt'
 import { toast } from '../core/ui/dialogs'
 import { mayDrop } from '../core/ui/forms/unfinished'
@@ -97,7 +97,8 @@ function drawAct(act: Act | Html) {
  * The buttons of a title band, and a menu for those that are seldom needed. Where one works for long, all are in sight.
  * Elsewhere, a narrow window shows the first two: a second row of buttons would take the room of two records.
  */
-function drawActs(acts: readonly (Act | Html | false | undefined)[], stay = false): Html {
+function drawActs(all: readonly (Act | Html | false | undefined)[], stay = false): Html {
+  const acts = all.filter(act => act && (act instanceof Html || mayClick(act.on)))
   const plain = acts.filter((act): act is Act => Boolean(act && !(act instanceof Html) && !act.rare))
   const tucked = isNarrow() && !stay ? plain.slice(2).filter(({ keys }) => !keys) : []
   const isRare = (act: (typeof acts)[number]): act is Act =>

@@ -60,7 +60,8 @@ export async function connect(link: ServerLink): Promise<boolean> {
   return isAllowed
 }
 
-function keep(storage: () => Storage, key: string, text: string | undefined | null) {
+/** Writes a text into a storage of the browser, or takes it out. */
+export function keep(storage: () => Storage, key: string, text: string | undefined | null) {
   try {
     if (text) storage().setItem(key, text)
     else storage().removeItem(key)
