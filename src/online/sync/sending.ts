@@ -123,8 +123,7 @@ export async function put(call: Call, outcome: Outcome) {
         const answer = await call<PutAnswer>('ql_put', { p_rows: rows })
         take(answer, sent, outcome)
         // What the server takes only later is sent with each run: that alone changes nothing here.
-        if (answer.prev < answer.max || answer.conflict.length || answer.denied.length)
-          quietly(() => commit({ before: {} }))
+        if (answer.ok.length || answer.conflict.length || answer.denied.length) quietly(() => commit({ before: {} }))
       } catch (error) {
         faults.push(error as ServerError)
         if (!(error as ServerError).refused || faults.length === MOST_FAULTS) throw error
