@@ -24,7 +24,7 @@ import { billExpenses, billMilestone, billTime, retainerRun, retPeriods, toRecha
 import { projFigures, projLoad } from './figures'
 import { newTask, install as projects, projSave, taskDel, taskDone, taskSave } from './projects'
 import { install as bookStock, projIssue, projReturn } from './stock'
-import { empCostHr, newTime, timeAdd, timeImport, unbilledTime } from './time'
+import { empCostHr, newTime, renewCosts, timeAdd, timeImport, unbilledTime } from './time'
 
 beforeAll(() => {
   billOnce()
@@ -177,6 +177,14 @@ test('who logs how many hours, and what they cost', () => {
   put(company, 'employees', { ...(byId(company.employees, 'ben') as never as object), hourlyRate: 30 } as never)
   expect(timeAdd(company, { ...entry, note: 'Roof' }).cost).toBe(44)
   expect(timeAdd(company, { ...entry, hours: 3 }).cost).toBe(90)
+  // Somebody corrected one and logged another who doesn't know what Ben earns.
+  const before = company.projTime
+  put(company, 'projTime', [
+    { ...entry, hours: 4, cost: 90 },
+    { ...entry, id: 'new', cost: 0 },
+  ])
+  renewCosts(company, before)
+  expect(company.projTime.map(({ cost }) => cost)).toEqual([800, 120, 60])
   expect(empCostHr(company, { ...(byId(company.employees, 'ben') as never as object), costHr: 50 } as never)).toBe(50)
 })
 

@@ -123,6 +123,19 @@ export function timeAdd(company: Company, given: Partial<ProjectTimeEntry>): Pro
   return logged
 }
 
+/** Works out what hours cost that were logged by somebody who needn't know what people earn, or corrected since. */
+export function renewCosts(company: Company, before: readonly ProjectTimeEntry[]) {
+  const renewed = company.projTime.flatMap(entry => {
+    const { id, empId, date, hours } = entry
+    const old = byId(before, id)
+    const isCorrected = old?.cost === entry.cost && (old.empId !== empId || old.hours !== hours)
+    if (entry.cost && !isCorrected) return []
+    const cost = inCoins(company, empCostHr(company, byId(company.employees, empId), date) * num(hours))
+    return cost === entry.cost ? [] : { ...entry, cost }
+  })
+  if (renewed.length) despiteLocks(() => put(company, 'projTime', renewed))
+}
+
 /** Takes over the days on which people were on a project by their timesheets, each once. Answers how many came in. */
 export function timeImport(company: Company, project: Project): number {
   const found = company.timesheets.flatMap(({ id: sheet, empId, month, days }) =>

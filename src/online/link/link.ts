@@ -10,6 +10,8 @@ export class ServerError extends Refusal {
   net = false
   /** The token is good for nothing any more: its user has to sign in again. */
   auth = false
+  /** It was heard, and can't be done: the same call fails again. */
+  refused = false
 }
 
 /** Calls without an answer are as usual as power cuts. */
@@ -30,11 +32,12 @@ export async function cloudRPC<Answer>({ url = '', key = '' }: ServerLink, fn: s
     headers: { 'Content-Type': 'application/json', apikey: key, Authorization: `Bearer ${key}` },
     body: JSON.stringify(args, clean),
   }).catch(({ message }) => {
-    throw OWN_REFUSAL.test(message) ? new ServerError(message) : offline()
+    throw OWN_REFUSAL.test(message) ? Object.assign(new ServerError(message), { refused: true }) : offline()
   })
   if (!isDone(answer)) {
     const said = messageIn(answer.text)
-    throw Object.assign(new ServerError(said.slice(0, 160)), { auth: /session expired|user blocked/.test(said) })
+    const auth = /session expired|user blocked/.test(said)
+    throw Object.assign(new ServerError(said.slice(0, 160)), { auth, refused: !auth })
   }
   const found = answer.text ? JSON.parse(answer.text) : null
   if (found?.error) throw new ServerError(found.error)

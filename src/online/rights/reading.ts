@@ -1,5 +1,5 @@
 import { journalSources } from '../../books/journal'
-import { isOpenFor } from '../../core/access/access'
+import { hasRight, isOpenFor } from '../../core/access/access'
 import type { User } from '../../core/access/users'
 import { kindOf, type Name } from '../../core/kinds/collections'
 import { EMP_PAY_FIELDS } from '../../core/staff'
@@ -26,10 +26,10 @@ const SALARY_SUMS = ['earned', 'fine', 'ded', 'hDed', 'statEmp', 'statTax', 'sta
 
 /** What the books need of an employee, and his name, for those who write it on something. */
 const IN_BOOKS = ['id', 'cc', 'status', 'statusDate', 'leaveDate', 'gratDays']
-const NAMED = ['name', 'code', 'designation', 'dept', 'site', 'joinDate', 'costHr', 'billRate']
+const NAMED = ['name', 'code', 'designation', 'dept', 'site', 'joinDate', 'billRate']
 
-/** Files of a document, and what it said before. */
-const FILES = ['photos', 'pdfs', 'intl', 'versions']
+/** Files and private notes of a document, and what it said before. */
+const FILES = ['photos', 'pdfs', 'intl', 'priv', 'versions']
 
 const views = (user: User, modules: string) => modules.split(' ').some(module => isOpenFor(user, module, 'view'))
 
@@ -42,6 +42,10 @@ const SPECIAL: { readonly [N in Name]?: (user: User) => View | undefined } = {
   },
   payruns: user => (views(user, 'payroll acc books') ? ALL : { sums: SALARY_SUMS }),
   empTx: user => (views(user, 'payroll acc books') ? ALL : { hide: ['empId', 'note'] }),
+  // What an hour costs tells what somebody earns, but the profit of a project follows from it.
+  projTime(user) {
+    if (views(user, kindOf('projTime').modules)) return hasRight(user, 'cost') ? ALL : { hide: ['cost'] }
+  },
   hrImports: user => (views(user, 'payroll') ? ALL : views(user, 'hr') ? { hide: ['undo'] } : undefined),
   audit(user) {
     if (views(user, 'set')) return views(user, 'payroll') ? ALL : { never: ['action', PAY_NOTE.source] }

@@ -48,9 +48,10 @@ export function mayWrite(user: User | undefined, c: string, id = '', value?: unk
   if (!user) return false
   const [, company = '', list = ''] = c.split(':')
   const rights = rightsOf(user)
-  if (!rights || list === 'audit' || c === 'meta:audit') return true
+  if (!rights || c === 'meta:audit') return true
   const { reads, writes } = rights
   if (!list || (reads.cos.length && !reads.cos.includes(company))) return false
+  if (list === 'audit') return true
   if (list === 'settings') return writes.settings.some(name => name === '*' || name === id)
   return writes.lists[list]?.some(grant => fits(grant, value)) ?? false
 }

@@ -289,6 +289,7 @@ test.each(ROLES)('%s: money and stock come to the same as for everybody', async 
 test('salaries and PINs reach nobody who may not see them', async () => {
   const officer = await download('HR officer')
   expect(JSON.stringify([officer.employees, officer.binRec])).not.toMatch(/"(basic|iban|pin|salHist)"/)
+  expect((await download('Timekeeper')).projTime.map(({ cost }) => cost)).toEqual([undefined, undefined])
   const { employees, payruns, empTx, audit } = await download('Cashier')
   expect(employees.flatMap(employee => Object.keys(employee))).not.toContain('name')
   expect([payruns.flatMap(({ rows }) => rows.map(({ empId }) => empId)), audit]).toEqual([[''], []])

@@ -87,7 +87,7 @@ const WITH_ALL: readonly (keyof Settings)[] = ['repFav', 'repOpt', 'secDevices',
 const SETTINGS: readonly { to: string; keys: readonly (keyof Settings | '*')[] }[] = [
   { to: 'set', keys: ['*'] },
   { to: 'cal crm', keys: ['numbering', 'lastNumbers', 'privStatuses'] },
-  { to: 'sales', keys: ['einvCheck', 'einvFrom', 'svcRate', 'svcCallout'] },
+  { to: 'sales', keys: ['einvCheck', 'einvFrom', 'svcRate', 'svcCallout', 'shopDoc', 'shopSince', 'shopLog', 'gln'] },
   { to: 'books', keys: ['bankRules', 'budgets', 'closedTo', 'costCentres', 'ct'] },
   { to: 'acc exp hr', keys: ['bankRules', 'claimNext', 'expCats', 'pcNext'] },
   { to: 'proj', keys: ['costCentres', 'projNext'] },

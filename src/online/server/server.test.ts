@@ -78,6 +78,8 @@ test('a step that somebody may not make whole isn’t made at all', async () => 
   const theirs = { c: 'co:a:suppliers', id: 's', v: { id: 's' } }
   const answer = await put(bilal, { ...customer('one'), step: 's' }, { ...theirs, step: 's' }, customer('two'))
   expect(answer).toMatchObject({ ok: [{ id: 'two' }], denied: [{ id: 's', why: 'your role may not change this' }] })
+  const line = { c: 'co:b:audit', id: 'l', v: { id: 'l' } }
+  expect(await put(bilal, line)).toMatchObject({ denied: [{ id: 'l', why: 'you may not open this company' }] })
   // A list that only a newer version of the program has.
   const newer = { c: 'co:a:newer', id: 'n', v: { id: 'n' } }
   expect(await put(bilal, newer)).toMatchObject({ denied: [], later: [{ c: newer.c, id: 'n' }] })
@@ -94,7 +96,10 @@ test('what somebody doesn’t see, he doesn’t wipe; with more rights, he gets 
 
   const can = { ...p_user.can, reads: { cos: [], lists: { customers: {} } } }
   await call('ql_user_save', { p_token: token, p_user: { ...p_user, can } })
-  expect((await pull(bilal, 0, { p_withheld: view })).rows.map(({ v }: { v: unknown }) => v)).toEqual([
+  // His computer has to hear of it, or nobody there ever gets what came to it meanwhile.
+  await expect(pull(bilal)).rejects.toThrow('session expired')
+  const again = await signIn('part', 'Bilal')
+  expect((await pull(again.token, 0, { p_withheld: view })).rows.map(({ v }: { v: unknown }) => v)).toEqual([
     { id: 'one', name: 'Newer', portal: { t: 'secret' } },
   ])
 })
@@ -243,7 +248,7 @@ test('whoever asks for an account waits for an Admin; the secret leads back in',
 
 test('nobody approves his own entry, nor what nobody asked him about', async () => {
   const { token } = await found('approve')
-  const lists = { docs: [{}], apprQueue: [{}], expenses: [] as object[] }
+  const lists = { docs: [{}], bin: [{}], apprQueue: [{}], expenses: [] as object[] }
   const people = ['maker', 'clerk', 'boss', 'deputy']
   const tokens = new Map<string, string>()
   for (const uid of people) {
@@ -266,18 +271,17 @@ test('nobody approves his own entry, nor what nobody asked him about', async () 
   const passed = { ...sent, step: 1, state: 'approved' }
   const versions = new Map<string, number>()
   const why = async (uid: string, ...rows: { c: string; id: string; v?: object }[]) => {
-    const given = rows.map(row => ({ ...row, base: versions.get(row.id), step: 'one' }))
-    const { ok, denied } = await put(tokens.get(uid) ?? '', ...given)
-    for (const { id, ver } of ok) versions.set(id, ver)
-    return denied[0]?.why
+    const given = rows.map(row => ({ ...row, base: versions.get(row.c + row.id), step: 'one' }))
+    const { ok, denied, later } = await put(tokens.get(uid) ?? '', ...given)
+    for (const { c, id, ver } of ok) versions.set(c + id, ver)
+    return later.length ? 'later' : denied[0]?.why
   }
   const doc = (approval: object, appr?: string, id = 'd') => {
     const v = { id, type: 'TI', approval, ...(appr && { appr }) }
     return { c: 'co:a:docs', id, v }
   }
-  const never = 'nobody has approved it here'
-  expect(await why('maker', doc(passed))).toBe(never)
-  expect(await why('maker', doc({ ...sent, byId: 'boss' }, 'pending'))).toContain('names who made it')
+  expect(await why('maker', doc(passed))).toBe('later')
+  expect(await why('maker', doc({ ...sent, byId: 'boss' }, 'pending'))).toBe('later')
   expect(await why('maker', doc(sent))).toBe('it still needs approval')
   expect(await why('maker', doc(sent, 'pending'))).toBeUndefined()
   expect(await why('maker', doc(passed))).toBe('nobody approves his own entry')
@@ -290,6 +294,8 @@ test('nobody approves his own entry, nor what nobody asked him about', async () 
   expect(await why('deputy', away)).toContain('only his own')
   expect(await why('clerk', away)).toBeUndefined()
   expect(await why('deputy', doc(passed))).toBeUndefined()
+  expect(await why('clerk', { c: 'co:a:docs', id: 'd' }, { ...doc(passed), c: 'co:a:bin' })).toBeUndefined()
+  expect(await why('clerk', doc(passed), { c: 'co:a:bin', id: 'd' })).toBeUndefined()
 
   // A schedule made it on the computer of the only Admin.
   tokens.set('u1', token)

@@ -561,6 +561,7 @@ create or replace function public.ql_user_save(
 declare
   me users := ql.signed_in(p_token);
   answer jsonb;
+  was text;
 begin
   if p_old is not null and p_user->>'uid' = me.uid then
     answer := ql.own_pw(me, p_old, p_pw);
@@ -571,6 +572,7 @@ begin
     perform ql.demand_text(p_user->>'role', 1, 80, 'The role');
     perform ql.demand_text(p_user::text, 2, 200000, 'The user');
     perform from companies where id = me.company for update;
+    select ql.view_of(u) into was from users u where company = me.company and uid = p_user->>'uid';
     insert into users (company, uid, name, role, off, profile, can, pw)
     values (me.company, p_user->>'uid', trim(p_user->>'name'), p_user->>'role',
       coalesce((p_user->>'off')::boolean, false), coalesce(p_user->'profile', '{}'), coalesce(p_user->'can', '{}'),
@@ -579,6 +581,9 @@ begin
     set name = excluded.name, role = excluded.role, off = excluded.off, profile = excluded.profile, can = excluded.can,
       pw = coalesce(excluded.pw, users.pw), pending = users.pending and excluded.off;
     perform ql.demand_admin(me.company);
+    -- His computers know what they got by what he could read when he signed in.
+    delete from sessions s using users u where s.company = me.company and s.uid = p_user->>'uid'
+      and u.company = s.company and u.uid = s.uid and ql.view_of(u) <> was;
   end if;
   -- Whoever still works with the old password has to sign in again.
   if p_pw <> '' and answer is null then
@@ -650,10 +655,14 @@ begin
     'ord', r.ord, 'by', r.author) || case when shown is distinct from r.v then '{"part": true}'::jsonb else '{}' end;
 end $$;
 
+-- Calls may take three seconds in a new project, and a document with 20 MB of files takes longer: both functions of the
+-- sync have a minute.
+
 -- A page of what changed since `p_after`. With `p_withheld`, the mark that an earlier user had, only what was kept from
 -- him and this one may see.
 create or replace function public.ql_pull(p_token text, p_after bigint default 0, p_withheld text default null)
-returns jsonb language plpgsql security definer set search_path = ql, extensions, pg_temp as $$
+returns jsonb language plpgsql security definer set search_path = ql, extensions, pg_temp
+set statement_timeout = '1min' as $$
 declare
   me users := ql.signed_in(p_token);
   mine jsonb := ql.reads_of(me);
@@ -672,7 +681,9 @@ begin
     where told is not null and (theirs is null
       or ((r).v is not null and ql.seen(theirs, (r).c, (r).v) @> (told->'v') is not true))),
     (select max(seq) from fitting) into page, last;
-  return jsonb_build_object('rows', page, 'after', coalesce(last, p_after),
+  -- A server that was restored from an older copy has less than the computer knows: then it says so.
+  return jsonb_build_object('rows', page,
+    'after', coalesce(last, (select least(p_after, seq) from companies where id = me.company)),
     'more', exists (select from records where company = me.company and seq > last));
 end $$;
 
@@ -738,7 +749,8 @@ $$;
 create or replace function ql.maker_of(r ql.records, me ql.users) returns text language sql immutable as
 $$ select coalesce(nullif(r.v->'approval'->>'byId', ''), case when me.role = 'Admin' then '' else r.uid end) $$;
 
--- What is wrong with what became of an approval. Whether something needs one is up to the program.
+-- What is wrong with what became of an approval, empty where that can't be told yet. Whether something needs one is up to
+-- the program.
 create or replace function ql.approval_fault(me ql.users, cid text, old jsonb, maker text, new jsonb)
 returns text language plpgsql stable set search_path = ql, extensions, pg_temp as $$
 declare
@@ -748,20 +760,18 @@ declare
   was int := (old->>'step')::int;
   -- What the program writes where no rule asks for an approval any more.
   is_free boolean := new->'hist'->-1->>'act' is not distinct from 'Changed – needs no approval';
+  is_own boolean := coalesce(new->>'byId', '') in ('', me.uid);
   places jsonb;
   is_done boolean;
 begin
   if new is null or new = old then return null; end if;
   if is_same is not true then
-    if state = 'pending' then
-      return case when step <> 0 or new->'got' <> '[]' or coalesce(new->>'byId', '') not in ('', me.uid)
-        then 'a request begins with its first step, and names who made it' end;
-    end if;
-    if state = 'approved' and not (me.role = 'Admin' and (coalesce(new->>'byId', '') not in ('', me.uid)
-      or (new->>'at')::timestamptz < (select created from companies where id = me.company))) then
-      return 'nobody has approved it here';
-    end if;
-    return null;
+    -- Its maker sends it before anybody has decided. What went on from there on his computer before this server heard of
+    -- it waits for an Admin to bring it: refused, it would be lost.
+    return case when not (is_own and (is_free or state in ('rejected', 'withdrawn')
+        or (state = 'pending' and step = 0 and new->'got' = '[]')))
+      and not (me.role = 'Admin' and (not is_own
+        or (new->>'at')::timestamptz < (select created from companies where id = me.company))) then '' end;
   end if;
   if old->>'state' in ('approved', 'withdrawn') then return 'it was decided already'; end if;
   -- Its maker withdraws it, sends it again, or corrects it so that no rule asks for an approval any more.
@@ -814,7 +824,10 @@ begin
   if old->>'appr' = 'pending' and not old ? 'approval' and not new ? 'appr' and me.role <> 'Admin' then
     return 'only an Admin can approve';
   end if;
-  return ql.approval_fault(me, cid, old->'approval', maker, new->'approval');
+  -- What comes back from the recycle bin was approved before.
+  return ql.approval_fault(me, cid, coalesce(old, (
+    select v from records where company = me.company and c = 'co:' || cid || ':bin' and id = new->>'id'))->'approval',
+    maker, new->'approval');
 end $$;
 
 -- Why a user may not make a change, or nothing. An empty text says that nobody knows yet: his program has lists that an
@@ -831,12 +844,11 @@ declare
 begin
   if c !~ '^(meta:(cfg|companies|audit)|co:[^:]+:[A-Za-z0-9_]+)$' then return 'there is no such list'; end if;
   if approval is not null then return approval; end if;
-  if list = 'audit' or c = 'meta:audit' then
-    return case when old is not null then 'the log of changes stays as it is' end;
-  end if;
+  if (list = 'audit' or c = 'meta:audit') and old is not null then return 'the log of changes stays as it is'; end if;
   if me.role = 'Admin' then return null; end if;
   if writes is null then return ''; end if;
   if list <> '' and cos <> '[]' and not cos ? cid then return 'you may not open this company'; end if;
+  if list = 'audit' or c = 'meta:audit' then return null; end if;
   if c = 'meta:cfg' then return 'only an Admin can do this'; end if;
   if c = 'meta:companies' then
     -- Whoever has the settings of a company may give it another name.
@@ -876,7 +888,8 @@ $$;
 -- taken or refused together. What is `later` was neither: it can be sent again once an Admin has signed in with
 -- the same version of the program.
 create or replace function public.ql_put(p_token text, p_rows jsonb)
-returns jsonb language plpgsql security definer set search_path = ql, extensions, pg_temp as $$
+returns jsonb language plpgsql security definer set search_path = ql, extensions, pg_temp
+set statement_timeout = '1min' as $$
 declare
   me users := ql.signed_in(p_token);
   reads jsonb := ql.reads_of(me);

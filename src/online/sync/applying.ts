@@ -7,7 +7,7 @@ import { quietly } from '../../core/saving/cycle'
 import type { Settings } from '../../core/settings/settings'
 import { chooseMeta, META_LOCAL, ST } from '../../core/store'
 import { freeze, groupBy } from '../../core/values/values'
-import { COMPANIES, holdsValues, placeOf, type Synced, syncedIn } from './state'
+import { COMPANIES, collectionOf, holdsValues, noteAll, placeOf, type Synced, syncedIn, valueHere } from './state'
 
 /** A record as it is to be here; without a value, there is to be none. */
 export interface NewValue {
@@ -30,12 +30,28 @@ export function storeValues(rows: readonly NewValue[]) {
       applyShared(own)
       continue
     }
-    ST.cos[company] ??= emptyCo('')
-    applyTo(ST.cos[company], own)
+    applyTo(ST.cos[company] ?? begin(company), own)
   }
   const { companies, current } = ST.meta
-  for (const { id, name } of companies) ST.cos[id] ??= emptyCo(name)
+  for (const { id, name } of companies) if (!ST.cos[id]) begin(id, name)
   if (!byId(companies, current) && companies[0]) chooseMeta({ current: companies[0].id })
+}
+
+/** Makes a company of which the rest is still to come. */
+function begin(id: string, name = ''): Company {
+  const company = emptyCo(name)
+  ST.cos[id] = company
+  noteAll(id, { ver: 0 })
+  return company
+}
+
+/** Removes what such companies began with, and their firm hasn't got. */
+export function dropFirst() {
+  const lists = TABLES.filter(name => kindOf(name).first)
+  const places = ST.meta.companies.flatMap(({ id }) => lists.map(name => collectionOf(id, name)))
+  const left = (c: string) =>
+    syncedIn(c).flatMap(({ id, ver, change }) => (ver === 0 && !change && valueHere(c, id) ? { c, id } : []))
+  applyBatch(places.flatMap(left))
 }
 
 function applyShared(rows: readonly NewValue[]) {

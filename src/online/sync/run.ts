@@ -4,7 +4,7 @@ import { setSync, tell } from '../../core/saving/state'
 import { CLOUD, type ServerLink } from '../../core/serverlink'
 import { commit, ST } from '../../core/store'
 import { CS, cloudRPC, cloudSignin, ServerError, setCloud, setTok } from '../link/link'
-import { inServerOrder } from './applying'
+import { dropFirst, inServerOrder } from './applying'
 import { openConflicts } from './conflicts'
 import { type Outcome, receive, type ServerRow } from './receiving'
 import { put } from './sending'
@@ -17,7 +17,7 @@ interface Page {
 }
 
 /** Receives what others changed, page after page. */
-async function pull(call: Call, outcome: Outcome) {
+async function pull(call: Call, outcome: Outcome): Promise<void> {
   async function pages(after: number, args: object, follow: (after: number) => void) {
     for (let more = true; more; ) {
       const page = await call<Page>('ql_pull', { p_after: after, ...args })
@@ -28,11 +28,22 @@ async function pull(call: Call, outcome: Outcome) {
       if (page.rows.length) quietly(() => commit({ before: {} }))
     }
   }
-  const { met, view } = syncState()
-  await pages(syncState().after, {}, after => keepState({ after }))
-  // Somebody who may read more signed in: what was withheld comes now, though its turn is over.
-  if (met && view !== CS.view) await pages(0, { p_withheld: view }, () => {})
+  const { after, met, view } = syncState()
+  // Somebody who may read more signed in: what was withheld comes now, though its turn is over. It comes before anything
+  // else, or a run that is interrupted would leave more behind that nobody knows of.
+  if (after && view !== CS.view) {
+    // Nothing is kept from an Admin, so all that came until now is whole.
+    if (!view) keepState({ whole: after })
+    else await pages(syncState().whole ?? 0, { p_withheld: view }, () => {})
+  }
   keepState({ view: CS.view })
+  await pages(after, {}, after => keepState({ after }))
+  if (syncState().after < after) {
+    // The server was restored from an older copy: nobody knows any more what it lacks.
+    keepState({ after: 0, whole: undefined, lists: {}, met: undefined })
+    return pull(call, outcome)
+  }
+  dropFirst()
   if (met) return
   // Now that all of it is here, what is only here is new.
   noteMissing()

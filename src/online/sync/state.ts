@@ -16,7 +16,10 @@ import { gid } from '../../core/values/values'
 /** A record on the server and here. */
 export interface Synced {
   readonly id: string
-  /** The server's version that this computer has; none while the server has none. */
+  /**
+   * The server's version that this computer has; none while the server has none, and 0 for what every company begins
+   * with: that is nobody's work, and gives way to whatever comes.
+   */
   readonly ver?: number
   /** Its place among the others of its list, on every computer. */
   readonly ord?: number
@@ -55,8 +58,9 @@ declare module '../../core/store' {
     readonly cid?: string
     /** The last change of others that this computer has. */
     readonly after: number
-    /** What its users could read of them. */
+    /** What its users could read of them, apart from those up to `whole`: they are all here. */
     readonly view: string
+    readonly whole?: number
     /** Whether everything on the server was here once. Until then nobody knows what of this computer it lacks. */
     readonly met?: true
     readonly conflicts: readonly SyncConflict[]
@@ -139,7 +143,7 @@ function noteChanges(c: string, before: ReadonlyMap<string, unknown>, step?: str
   const me = isByItself() ? undefined : (currentUser()?.id ?? '')
   const records = Array.from(before, ([id, old]): Synced => {
     const known = syncedAs(c, id)
-    const { was, by, sent } = known.change ?? { was: known.ver && old }
+    const { was, by, sent } = known.change ?? { was: known.ver ? old : undefined }
     // What somebody else changed before is sent in his name, or an Admin's: another user might not be allowed to.
     const isMine = !by || (me !== undefined && mayAll())
     return { ...known, change: { was, by: isMine ? me : by, sent, ...(!isAlone(c) && { step }) } }
@@ -190,14 +194,14 @@ function noteShared(before: Partial<StoreMeta>) {
   for (const [id, was] of companies) if (!was) noteAll(id)
 }
 
-/** Notes what the server has never seen of a company. */
-export function noteAll(id: string) {
+/** Notes what the server has never seen of a company: all of it is to be sent, unless that is `known` otherwise. */
+export function noteAll(id: string, known: Omit<Synced, 'id'> = { change: {} }) {
   const company = ST.cos[id]
   if (!company) return
   const fresh = (c: string, ids: readonly string[]) =>
     note(
       c,
-      ids.filter(id => !byId(syncedIn(c), id)).map(id => ({ id, change: {} })),
+      ids.filter(id => !byId(syncedIn(c), id)).map(id => ({ id, ...known })),
     )
   fresh(collectionOf(id, 'settings'), Object.keys(company.settings))
   for (const name of TABLES)

@@ -4,6 +4,7 @@ import { autoRun } from '../../automation/rules/run'
 import { byItself, signInAs } from '../../core/access/access'
 import { rolePreset } from '../../core/access/roles'
 import type { User } from '../../core/access/users'
+import { audit, auditVerify } from '../../core/audit'
 import { newCompany } from '../../core/company'
 import { binRecord } from '../../core/kinds/recordbin'
 import { choose, put, remove, whole } from '../../core/records/records'
@@ -62,6 +63,26 @@ test('what is on one computer comes to the others, and what changes there comes 
     expect(names()).toEqual(['Changed', 'c3'])
     expect(open().settings.dueDays).toBe(40)
     expect(waitingChanges()).toEqual([])
+  })
+})
+
+test('a long company arrives as it is, without what new ones begin with', async () => {
+  const many = Array.from({ length: 1100 }, (_, i) => customer(`c${i}`))
+  const { one } = await firm(newCompany({ customers: many, accounts: [{ id: 'acBank', name: 'Bank' }] as never }))
+  // What changed last comes on the last page.
+  await at(one, () => {
+    put(open(), 'accounts', { ...open().accounts[0], opening: 70 } as never)
+    choose(open(), { expCats: ['Rent'], dueDays: 40 })
+  })
+  await synced(one)
+  const other = another(one)
+  await synced(other)
+  await at(other, () => {
+    expect(open()).toMatchObject({
+      accounts: [{ id: 'acBank', opening: 70 }],
+      settings: { expCats: ['Rent'], dueDays: 40 },
+    })
+    expect([syncState().conflicts, waitingChanges()]).toEqual([[], []])
   })
 })
 
@@ -132,14 +153,44 @@ test('what another user of the computer changed waits for him, or for an Admin',
   await at(one, async () => {
     signInAs('Ben')
     put(open(), 'customers', customer('c1'))
+    audit(open(), 'Customer saved', 'c1')
     signInAs('Cem')
     put(open(), 'customers', customer('c2'))
+    audit(open(), 'Customer saved', 'c2')
     await cloudSync()
     expect(waitingChanges().map(({ id }) => id)).toEqual(['c1'])
   })
   await synced(one)
   await synced(other)
-  await at(other, () => expect(names()).toEqual(['c2', 'c1']))
+  await at(other, () => {
+    expect(names()).toEqual(['c2', 'c1'])
+    // Each line of the log follows the one before it, whoever wrote that.
+    expect(auditVerify(open())).toMatchObject({ total: 2, checked: 2, bad: [] })
+  })
+})
+
+test('what the server can’t take keeps nothing else from it', async () => {
+  const { one, other } = await firm()
+  await at(one, () => {
+    for (const id of ['c1', 'x'.repeat(301), 'c2']) put(open(), 'customers', customer(id))
+  })
+  await expect(synced(one)).rejects.toThrow('must have 1 to 300 characters')
+  await synced(other)
+  await at(other, () => expect(names()).toEqual(['c1', 'c2']))
+})
+
+test('a server that was restored from an older copy gets back what it lost', async () => {
+  const { one, other } = await firm(newCompany({ customers: [customer('c1')] }))
+  const seq = (await at(one, syncState)).after
+  await at(one, () => put(open(), 'customers', customer('c2')))
+  for (const device of [one, other]) await synced(device)
+  await server.db.query('delete from ql.records where company = $1 and seq > $2', [one.cid, seq])
+  await server.db.query('update ql.companies set seq = $2 where id = $1', [one.cid, seq])
+  await synced(one)
+  const third = another(one)
+  await synced(third)
+  await at(third, () => expect(names()).toEqual(['c1', 'c2']))
+  await at(one, () => expect(syncState().conflicts).toEqual([]))
 })
 
 test('what this version can’t read stays on the server, and here', async () => {
@@ -214,6 +265,36 @@ test('what was withheld comes with whoever may read it, and nobody wipes it on t
   for (const device of [shared, one])
     await at(device, () => expect(open().employees).toMatchObject([{ ...employee, name: 'Omar Ali' }]))
   await at(shared, () => expect(syncState().conflicts).toEqual([]))
+
+  // The keeper was there again, and the line broke.
+  await at(one, () => put(open(), 'employees', { ...employee, id: 'e2' } as never))
+  await synced(one)
+  Object.assign(shared, signedIn)
+  let calls = 0
+  network.next = () => (++calls === 2 ? 'call' : undefined)
+  await synced(shared)
+  network.next = undefined
+  Object.assign(shared, admin)
+  await synced(shared)
+  await at(shared, () => expect(open().employees[1]).toMatchObject({ basic: 3000 }))
+})
+
+test('what waited for approval before the server heard of it is still there', async () => {
+  const approval = {
+    at: '2026-01-01T00:00:00Z',
+    byId: 'Ben',
+    steps: [
+      { who: ['admin'], mode: 'any' },
+      { who: ['admin'], mode: 'any' },
+    ],
+    step: 0,
+    got: [],
+    state: 'pending',
+    hist: [],
+  }
+  const held = (id: string, more = {}) => invoice(id, { appr: 'pending', approval: { ...approval, ...more } })
+  const { one, other } = await firm(newCompany({ docs: [held('d1'), held('d2', { step: 1 })] }))
+  for (const device of [one, other]) await at(device, () => expect(open().docs).toHaveLength(2))
 })
 
 test('a reminder that two computers find at the same time leaves once', async () => {

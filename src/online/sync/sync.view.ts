@@ -6,6 +6,7 @@ import { JOBS, makeLate, making, mayMake } from '../../core/jobs'
 import { byId } from '../../core/records/records'
 import { savedSteps } from '../../core/saving/cycle'
 import { storeLoaded } from '../../core/saving/loading'
+import { snapshot } from '../../core/saving/text'
 import { CLOUD, type ServerLink } from '../../core/serverlink'
 import { JV_VER, ST } from '../../core/store'
 import { action, onClick } from '../../core/ui/actions'
@@ -15,6 +16,7 @@ import { CO, openCompany } from '../../core/ui/state'
 import { ftime } from '../../core/values/dates'
 import { html } from '../../core/values/html'
 import { renewDrafts, renewRows } from '../../payroll/pay/runs'
+import { renewCosts } from '../../projects/time'
 import { takeNewer } from '../../shell/boot.view'
 import { SET_CARDS } from '../../shell/settings.view'
 import { CS, cloudRPC, connect, keepSession, keptSession, linkIn, setCloud, setTok } from '../link/link'
@@ -40,7 +42,11 @@ export function syncSoon(wait = WAIT) {
   if (isOn()) timer = setTimeout(sync, wait)
 }
 
-const timesheets = () => Object.values(ST.cos).map(company => company.timesheets)
+/** The companies as salaries and costs followed them last: a run that was cut off brought days, too. */
+let followed: typeof ST.cos | undefined
+
+const isOther = (name: 'timesheets' | 'projTime' | 'employees') =>
+  Object.entries(ST.cos).some(([id, company]) => company[name] !== followed?.[id]?.[name])
 
 /** Several computers may also have one data file. Whoever comes second goes on with what the first one received. */
 async function isNewest(): Promise<boolean> {
@@ -54,13 +60,15 @@ export async function sync(): Promise<boolean> {
   if (CS.busy) syncSoon()
   if (CS.busy || !(await isNewest())) return false
   const before = JV_VER
-  const days = timesheets()
+  followed ??= snapshot(ST).cos
   const { current } = ST.meta
   const isDone = await cloudSync()
   // Somebody has deleted the company that was open. What is on the screen belongs to none of the others.
   if (ST.meta.current !== current) openCompany(firstCompany())
   if (!isDone) return false
-  if (timesheets().some((sheets, at) => sheets !== days[at])) renewSalaries()
+  if (isOther('timesheets')) renewSalaries()
+  if (isOther('projTime') || isOther('employees')) renewHours()
+  followed = undefined
   makeLate()
   if (JV_VER !== before) renewForms()
   return true
@@ -69,6 +77,10 @@ export async function sync(): Promise<boolean> {
 /** Who keeps the days needn't know what they pay: drafts follow them where somebody does who may write them. */
 const knowsPay = () => !isOn() || can('payroll', 'edit')
 const renewSalaries = making('payroll', () => Object.values(ST.cos).forEach(renewDrafts))
+const renewHours = making('hr', () => {
+  if (!can('payroll', 'view')) return
+  for (const [id, company] of Object.entries(ST.cos)) renewCosts(company, followed?.[id]?.projTime ?? [])
+})
 
 /** Two computers would make the same invoice: each looks first whether another one has, and whether its user may. */
 function mayMakeNow(module: string): boolean {
