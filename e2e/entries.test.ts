@@ -115,7 +115,7 @@ test('what is imported, bought, sold, paid, credited, moved, counted and assembl
   await open('Item List')
   await importSheet('items', items)
   await dialog.getByText('2,000 added · 0 updated · 1 skipped').waitFor()
-  await dialog.getByRole('row', { name: /^1,?202 Unpriced Price “ask Omar” is no number/ }).waitFor()
+  await dialog.getByRole('row', { name: /^1,?202 Unpriced Sale price: not a number \(“ask Omar”\)/ }).waitFor()
   await page.keyboard.press('Escape')
   await open('Customer List')
   await importSheet('customers', customers)

@@ -95,10 +95,10 @@ test('Alt alone leads to the menu, which reloads and quits without losing a chan
   await company.selectOption('Bashir')
   await page.keyboard.press('Alt')
   expect(await inMenu()).toBe(true)
-  // The View menu is the last one.
-  for (const key of ['ArrowLeft', 'ArrowDown']) await page.keyboard.press(key)
+  // The View menu stands before the last one.
+  for (const key of ['ArrowLeft', 'ArrowLeft', 'ArrowDown']) await page.keyboard.press(key)
   await Promise.all([page.waitForEvent('domcontentloaded'), page.keyboard.press('Enter')])
-  await page.waitForURL('**/index.html')
+  await page.waitForURL('**/index.html*')
   expect(await company.inputValue()).toBe('Bashir')
 
   await page.evaluate(() => {
@@ -140,7 +140,7 @@ test('the browser’s tools for developers close at once, unless an Admin has si
   }
   await page.getByLabel('Password / PIN').fill('Tide-4417-x')
   expect(await stay()).toBe(false)
-  await page.getByText('Log in').click()
+  await page.getByRole('button', { name: 'Log in' }).click()
   await page.locator('#userBox').waitFor()
   expect(await stay()).toBe(true)
 })

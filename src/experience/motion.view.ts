@@ -84,7 +84,8 @@ function drawn() {
   if (isOn() && place !== lastPlace && document.querySelector('.band')) {
     lastPlace = place
     settle()
-    slideIn()
+    // Without a graphics card, the screen would be there later.
+    if (document.body.classList.contains('blurs')) slideIn()
     begun = performance.now()
     const figures = S.view === 'dash' ? all('.main .kpi .v') : []
     counts = figures.slice(0, COUNTED).flatMap(({ firstChild }) => countOf(firstChild))
