@@ -1050,7 +1050,9 @@ declare
   me users := ql.signed_in(p_token);
   answer jsonb;
 begin
-  delete from party_messages where company = me.company and given is not null and p_done @> to_jsonb(id);
+  -- Only who gets them may say that they are stored.
+  delete from party_messages where company = me.company and given is not null and p_done @> to_jsonb(id)
+    and ql.may_share(me, kind, pid) and (what <> 'accept' or ql.may_accept(me));
   with taken as (
     update party_messages set given = now() where id in (
       select id from party_messages
@@ -1511,8 +1513,10 @@ begin
     select coalesce(jsonb_agg(
       jsonb_build_object('c', c, 'id', id, 'seq', seq, 'v', ql.no_secrets(v)) order by seq), '[]')
     from (
-      select * from records where company = p_company and seq > p_after and v is not null
-      order by seq limit 1000) page));
+      select *, sum(pg_column_size(v)) over (order by seq) - pg_column_size(v) as before from (
+        select * from records where company = p_company and seq > p_after and v is not null
+        order by seq limit 1000) next) page
+    where before < 2000000));
 end $$;
 
 -- The project --------------------------------------------------------------------------------------------------------
