@@ -26,7 +26,8 @@ export const firstBrowser = (options: BrowserContextOptions = {}) =>
 export async function newBrowser(options?: BrowserContextOptions) {
   const context = await firstBrowser(options)
   await context.addInitScript(() => {
-    if (location.protocol === 'http:') history.replaceState(null, '', `?qltest${location.hash}`)
+    const { protocol, search, hash } = location
+    if (protocol === 'http:') history.replaceState(null, '', `?qltest&${search.slice(1)}${hash}`)
   })
   return context
 }

@@ -56,9 +56,10 @@ test('numbers, dates and codes are never cut, whatever the font and the width', 
 test('names have room, each button stands in its column, and a larger window shows more', async () => {
   await page.viewport(1440, 600)
   show('sales')
-  const rows = all('tr[data-rid]').length
+  const drawn = () => all('tr[data-rid]:not(.far)').length
+  const rows = drawn()
   await page.viewport(1440, 1500)
-  await expect.poll(() => all('tr[data-rid]').length).toBeGreaterThan(rows)
+  await expect.poll(drawn).toBeGreaterThan(rows)
   for (const view of ['sales', 'exp', 'pay']) {
     show(view)
     expect(all('.list td[dir]').filter(cell => cell.scrollWidth > cell.clientWidth)).toEqual([])
@@ -116,7 +117,7 @@ test('the menu of a row stands where the mouse asked for it, whatever size the u
 
 test('a new document is chosen by its letter and the arrows', async () => {
   show('sales')
-  all('.band .btn')[0]?.click()
+  all('.band .acts .btn')[0]?.click()
   await userEvent.keyboard('c')
   expect(document.activeElement?.textContent).toContain('Credit Note')
   const { top, left } = document.activeElement?.getBoundingClientRect() ?? {}

@@ -31,7 +31,7 @@ beforeAll(() => {
   openStore(storeWith(newCompany({})))
   frame.draw = () => [
     html`
-    <main class="main" ${onClick(pressUnder)}>
+    <main class="main" style="grid-column: 1 / -1" ${onClick(pressUnder)}>
       <input id="search"> <button id="open" ${onClick(edit)}>Open</button>
       <button id="more" popovertarget="menu">More</button>
       <div class="menu" id="menu" popover><button ${onClick(edit)}>Edit</button></div>
