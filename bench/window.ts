@@ -142,12 +142,7 @@ async function measure(size: number) {
   writeFileSync(file, (await storeParts(store)).join('\n'))
   const started = Date.now()
   const host = spawn(process.execPath, [resolve('dist/quarlo.mjs')], {
-    env: {
-      ...process.env,
-      HOME: home,
-      QUARLO_PAGE: '?qltest',
-      QUARLO_BROWSER_FLAGS: '--headless=new --remote-debugging-port=0',
-    },
+    env: { ...process.env, HOME: home, QUARLO_BROWSER_FLAGS: '--headless=new --remote-debugging-port=0' },
     stdio: 'inherit',
   })
   const ended = new Promise(done => host.on('exit', done))

@@ -35,7 +35,7 @@ test('a barcode before the camera adds its item, and the camera ends with its wi
     const ask = mediaDevices.getUserMedia.bind(mediaDevices)
     mediaDevices.getUserMedia = async wanted => Object.assign(globalThis, { seen: await ask(wanted) }).seen
   })
-  await page.goto('/?qltest')
+  await page.goto('/')
   await page.getByRole('button', { name: 'New Document' }).click()
   await page
     .getByRole('menuitem', { name: 'Tax Invoice' })

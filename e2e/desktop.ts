@@ -73,8 +73,6 @@ export async function start(home: string, environment: NodeJS.ProcessEnv = {}): 
     HOME: home,
     PATH: join(home, 'bin') + delimiter + process.env.PATH,
     QUARLO_BROWSER_FLAGS: '--headless=new --remote-debugging-port=0 --force-prefers-reduced-motion',
-    // At once to the sample company.
-    QUARLO_PAGE: '?qltest',
     ...environment,
   }
   const host = spawn(process.execPath, [PROGRAM], { env, stdio: ['ignore', 'ignore', 'pipe'] })

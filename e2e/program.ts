@@ -6,9 +6,7 @@ import { findBrowser } from '../src/host/window/browser'
 
 const root = fileURLToPath(new URL('..', import.meta.url))
 const server = await preview({ root, preview: { port: 0 }, logLevel: 'silent' })
-// To the program, its user seems to be a person.
-const args = ['--no-sandbox', '--disable-blink-features=AutomationControlled']
-const browser = await chromium.launch({ executablePath: findBrowser(), args })
+const browser = await chromium.launch({ executablePath: findBrowser(), args: ['--no-sandbox'] })
 
 afterAll(async () => {
   await browser.close()
@@ -18,16 +16,13 @@ afterAll(async () => {
 /** Where the built program is served. */
 export const ORIGIN = new URL(server.resolvedUrls?.local[0] ?? '').origin
 
-/** The browser of somebody who opens the program for the first time. */
-export const firstBrowser = (options: BrowserContextOptions = {}) =>
+/** A new user's browser. Its pages share their storage, and `goto('/')` opens the sample company in them. */
+export const newBrowser = (options: BrowserContextOptions = {}) =>
   browser.newContext({ baseURL: ORIGIN, reducedMotion: 'reduce', ...options })
 
-/** A new user's browser. Its pages share their storage, and `goto('/')` opens the sample company in them. */
-export async function newBrowser(options?: BrowserContextOptions) {
-  const context = await firstBrowser(options)
-  await context.addInitScript(() => {
-    const { protocol, search, hash } = location
-    if (protocol === 'http:') history.replaceState(null, '', `?qltest&${search.slice(1)}${hash}`)
-  })
+/** The same for somebody who has to begin with a company of his own: the program takes him for a person. */
+export async function firstBrowser(options?: BrowserContextOptions) {
+  const context = await newBrowser(options)
+  await context.addInitScript(() => Object.defineProperty(navigator, 'webdriver', { value: false }))
   return context
 }

@@ -98,7 +98,7 @@ test('Alt alone leads to the menu, which reloads and quits without losing a chan
   // The View menu stands before the last one.
   for (const key of ['ArrowLeft', 'ArrowLeft', 'ArrowDown']) await page.keyboard.press(key)
   await Promise.all([page.waitForEvent('domcontentloaded'), page.keyboard.press('Enter')])
-  await page.waitForURL('**/index.html*')
+  await page.waitForURL('**/index.html')
   expect(await company.inputValue()).toBe('Bashir')
 
   await page.evaluate(() => {

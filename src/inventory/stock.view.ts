@@ -55,6 +55,7 @@ const onHand = list<StockSummaryRow>({
   view: 'stock',
   rows: shown,
   hint: 'Search item, code, barcode or category',
+  scanned: true,
   columns: [
     { key: 'name', label: 'Item', value: ({ it }) => it.name, room: 4 },
     { key: 'code', label: 'Code', value: ({ it }) => it.code, behind: 'name' },

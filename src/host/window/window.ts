@@ -183,7 +183,7 @@ async function firstPage(exe: string, profile: string) {
 /** Loads the page anew, whatever the one before still wants. */
 export function loadPage() {
   free = true
-  return inWindow('Page.navigate', { url: `${ORIGIN}/index.html${process.env.QUARLO_PAGE ?? ''}` })
+  return inWindow('Page.navigate', { url: `${ORIGIN}/index.html` })
 }
 
 /**

@@ -67,6 +67,7 @@ export const items = list<Item>({
     return { by: by === 'cat' ? 'category' : by, down }
   },
   hint: 'Search name, code, barcode, category',
+  scanned: true,
   columns: [
     { key: 'code', label: 'Code', kind: 'code', value: ({ code }) => code },
     { key: 'name', label: 'Name', value: ({ name }) => name, room: 4 },

@@ -49,6 +49,8 @@ export type ListOptions<Row extends Any> = Sight & {
   order?: () => Order
   /** What the search box says. */
   hint?: string | (() => string)
+  /** Barcodes may be scanned into it. */
+  scanned?: true
   actions?: RowAction<Row>[]
   /** The keys of those that stand first, with a button in each row. */
   buttons?: string[]
@@ -165,7 +167,7 @@ export function list<Row extends Any>(options: ListOptions<Row>) {
     const search = html`
       <input class="search" type="search" id="${key}-seek" value="${stateOf(key).sought}" placeholder="${hint}"
         aria-label="${hint}" ${onInput(listSeek, key, VALUE)}>
-      ${/barcode/i.test(hint) && drawCamera(`${key}-seek`)}`
+      ${made.scanned && drawCamera(`${key}-seek`)}`
     const look = html`class="btn ${isNarrow() && 'icon'}"`
     const called = (name: string, picture: IconName) =>
       isNarrow() ? html`${icon(picture)}<span class="said">${name}</span>` : name
