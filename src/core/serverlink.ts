@@ -19,3 +19,9 @@ export function CLOUD(): ServerLink | undefined {
     // There is none.
   }
 }
+
+const LETTERS = '0123456789abcdefghijklmnopqrstuvwxyz'
+
+/** The code of a company on a server, its own or that of the employee app. */
+export const newCid = () =>
+  `co${Array.from(crypto.getRandomValues(new Uint8Array(8)), byte => LETTERS[byte % LETTERS.length]).join('')}`

@@ -2,7 +2,7 @@ import { currentUser, Refusal } from '../../core/access/access'
 import { pwPolicy, pwVerify } from '../../core/access/passwords'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
-import { CLOUD, type ServerLink } from '../../core/serverlink'
+import { CLOUD, newCid, type ServerLink } from '../../core/serverlink'
 import { ST } from '../../core/store'
 import { CS, cloudRPC, connect, type ServerError, setCloud, setTok } from '../link/link'
 import { cloudSync } from '../sync/run'
@@ -15,9 +15,6 @@ export interface Switching extends Required<Pick<ServerLink, 'url' | 'key' | 'ci
   secret: string
   password: string
 }
-
-/** "co" and six random bytes. */
-const newCode = () => `co${Array.from(crypto.getRandomValues(new Uint8Array(6)), byte => byte.toString(36)).join('')}`
 
 async function demandSound({ url, key, secret, password }: Switching) {
   if (!/^https:\/\//i.test(url) || !key.trim())
@@ -38,7 +35,7 @@ export async function switchOn(company: Company, given: Switching) {
   await demandSound(given)
   const { secret, password, key } = given
   const admin = currentUser()
-  const link = { url: given.url.trim().replace(/\/$/, ''), key: key.trim(), cid: given.cid.trim() || newCode() }
+  const link = { url: given.url.trim().replace(/\/$/, ''), key: key.trim(), cid: given.cid.trim() || newCid() }
   const before = CLOUD()
   if (!(await connect({ ...before, ...link, on: false }))) throw new Refusal('Not allowed – nothing sent')
   const { token } = await cloudRPC<{ token: string }>(link, 'ql_setup', {

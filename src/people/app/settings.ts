@@ -2,6 +2,7 @@ import { type Access, demand, Refusal } from '../../core/access/access'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { choose, whole } from '../../core/records/records'
+import { newCid } from '../../core/serverlink'
 import { firstSettings } from '../../core/settings/settings'
 
 export interface EmployeeApp {
@@ -31,10 +32,6 @@ firstSettings({
 
 /** Who may send everybody's pay somewhere has to know it. */
 export const PUBLISHING: Access = { edit: 'hr', view: 'payroll' }
-
-const LETTERS = '0123456789abcdefghijklmnopqrstuvwxyz'
-const newCid = () =>
-  `co${Array.from(crypto.getRandomValues(new Uint8Array(8)), byte => LETTERS[byte % LETTERS.length]).join('')}`
 
 /** Changes how the app is reached. Another server knows nobody yet. */
 export function eaSet(company: Company, changes: Partial<EmployeeApp>) {
