@@ -50,7 +50,7 @@ test('a page that is loaded again against its will asks once, and comes back', a
   await page.getByLabel('Billing address').fill('Souk 4')
   await page.keyboard.press('Control+r')
   await asked(page)
-  const loaded = page.waitForURL('**/index.html?*')
+  const loaded = page.waitForURL('**/index.html')
   for (const key of ['Tab', 'Enter']) await page.keyboard.press(key)
   await loaded
   await page.locator('dialog').waitFor({ state: 'detached' })
