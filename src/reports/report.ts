@@ -1,5 +1,7 @@
 import type { EntrySource } from '../books/entries'
+import { isOurs } from '../books/ledgers'
 import type { Access } from '../core/access/access'
+import type { Company } from '../core/company'
 import type { Name } from '../core/kinds/collections'
 import { moneyRound } from '../core/money/money'
 import type { Part, Series } from '../printing/charts'
@@ -28,8 +30,11 @@ export interface ReportColumn extends Pick<Access, 'right' | 'view'> {
   label: string
   /** A text if nothing is said. Only money is rounded to the coins of the company; a state is shown as a pill. */
   kind?: 'code' | 'money' | 'number' | 'percent' | 'rate' | 'date' | 'state'
-  /** Its texts are ours, such as kinds of documents, and are shown in the user's language. So are heads and sums. */
-  words?: true
+  /**
+   * Its texts are ours, such as kinds of documents, and are shown in the user's language. So are heads and sums. Where some
+   * were typed, it tells of each one.
+   */
+  words?: true | ((text: string) => boolean)
 }
 
 export interface ReportRow {
@@ -58,6 +63,9 @@ const columns =
 export const texts = columns()
 /** Numbers of documents and the like: they are never cut. */
 export const codes = columns('code')
+/** Names of ledgers: we gave some of them. */
+export const ledgerNames = (company: Company, ...labels: string[]) =>
+  texts(...labels).map(column => ({ ...column, words: (name: string) => isOurs(company, name.trim()) }))
 export const dates = columns('date')
 export const amounts = columns('money')
 /** Quantities and counts. */

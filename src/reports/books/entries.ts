@@ -4,7 +4,18 @@ import { ledgerInfo } from '../../books/ledgers'
 import { ledgerRows } from '../../books/statements'
 import type { Company } from '../../core/company'
 import { LEDGER, type ReportFilter } from '../filter'
-import { amounts, codes, dates, type Report, type ReportRow, texts, toLedger, toSource, totals } from '../report'
+import {
+  amounts,
+  codes,
+  dates,
+  ledgerNames,
+  type Report,
+  type ReportRow,
+  texts,
+  toLedger,
+  toSource,
+  totals,
+} from '../report'
 import { OF_LEDGERS, report } from '../reports'
 
 /** What was there before the first record has no day. */
@@ -59,7 +70,8 @@ function entries(company: Company, { from, to }: ReportFilter): Report {
     cols: [
       ...dates('Date'),
       ...codes('Ref'),
-      ...texts('Type', 'Ledger'),
+      ...texts('Type'),
+      ...ledgerNames(company, 'Ledger'),
       ...amounts('Debit', 'Credit'),
       ...texts('Narration'),
     ],
