@@ -6,7 +6,7 @@ import { byId } from '../../core/records/records'
 import { action, FILES, onClick, onFiles } from '../../core/ui/actions'
 import { askConfirm, closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/forms/form'
-import { choicesOf, named } from '../../core/ui/forms/options'
+import { choicesOf, typedNames } from '../../core/ui/forms/options'
 import { showList } from '../../core/ui/list/tabs'
 import { shrink } from '../../core/ui/output/pictures'
 import { CO, money, S, SET } from '../../core/ui/state'
@@ -95,7 +95,7 @@ const voucherForm = form<PettyVoucher>('pcv', [
     suggested: () => CO().suppliers.map(({ name }) => [name, ''] as const),
     next: 'desc',
   },
-  { key: 'category', label: 'Category', options: () => named(SET().expCats) },
+  { key: 'category', label: 'Category', options: () => typedNames(SET().expCats) },
   { key: 'desc', label: 'For (details)', width: 'wide', hint: 'e.g. Nails and glue for workshop', next: 'amount' },
   { key: 'amount', label: () => `Amount (before ${taxName(CO())})`, kind: 'money', next: 'tax' },
   {
