@@ -12,6 +12,7 @@ import { icon } from '../../core/ui/icons'
 import { dayTool } from '../../core/ui/list/days'
 import { CO, fdate, S } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
+import { given } from '../../core/values/given'
 import { type Html, html, typed } from '../../core/values/html'
 import { fyRange, type Period } from '../../core/values/periods'
 import { inOrder } from '../../core/values/values'
@@ -188,7 +189,7 @@ function grpTable({ rows, mem }: ConsolidationResult, of: 'profit' | 'balance') 
   const sign = of === 'profit' ? -1 : 1
   const income = rows.filter(isIncome)
   const shown = (
-    of === 'profit' ? income : [...rows.filter(row => !isIncome(row)), sumOf(income, 'Profit for the period')]
+    of === 'profit' ? income : [...rows.filter(row => !isIncome(row)), sumOf(income, given('Profit for the period'))]
   )
     .filter(({ by, elim, total }) => [total, elim, ...Object.values(by)].some(amount => Math.abs(amount) >= LEAST))
     .sort((a, b) => inOrder(a.group, b.group) || inOrder(a.label, b.label))
