@@ -65,7 +65,7 @@ const drawLedger = ({ id, code, name, kind, balance }: ChartLedger) => {
   return html`
   <tr id="coa-${id}" data-rid="${id}">
     <td>${code}</td>
-    <td dir="auto" title="${called}"><button class="link" ${onClick(openLedger, id)}>${called}</button></td>
+    <td title="${called}"><button class="link" dir="auto" ${onClick(openLedger, id)}>${called}</button></td>
     ${!isNarrow() && html`<td class="muted">${kind}</td>`}
     ${drawSides(balance)}
     <td class="rowacts">

@@ -2,6 +2,7 @@ import { plain } from '../../core/money/money'
 import { derivedFor } from '../../core/records/derived'
 import { action } from '../../core/ui/actions'
 import { choose } from '../../core/ui/forms/choose'
+import { tongue } from '../../core/ui/language/language'
 import { dayTool } from '../../core/ui/list/days'
 import { list } from '../../core/ui/list/list'
 import { isNarrow } from '../../core/ui/list/table'
@@ -52,7 +53,10 @@ export const drawNarration = (row: Pick<BookRow, 'narr' | 'src'>) => (isTyped(ro
 
 function drawParticulars(row: BookRow): Html {
   const others = row.others.map((name, at) => html`${at > 0 && ', '}${calledLedger(CO(), name)}`)
-  return html`${drawNarration(row)}${row.narr && others.length > 0 && ' → '}${others}`
+  const narr = drawNarration(row)
+  if (!row.narr || !others.length) return html`${narr}${others}`
+  // An arrow points where people read on.
+  return tongue() ? html`<span dir="rtl"><bdi>${narr}</bdi> ← <bdi>${others}</bdi></span>` : html`${narr} → ${others}`
 }
 
 /** An amount with its side: "1,200.00 Cr". */

@@ -233,10 +233,12 @@ function drawClose(tabs: Html) {
         }
       </section>
       <section class="topic">
-        <p class="muted">
-          Year end: close the last month of your financial year (${fdate(yearEnd)}). Balances carry forward automatically
-          – nothing is deleted. The company server does not enforce the lock; every device checks it.
-        </p>
+        <div>
+          <p class="muted">
+            Year end: close the last month of your financial year (${fdate(yearEnd)}). Balances carry forward automatically
+            – nothing is deleted. The company server does not enforce the lock; every device checks it.
+          </p>
+        </div>
         <button class="btn" ${onClick(yearEndModal)}>Year-end close…</button>
       </section>`,
   )
