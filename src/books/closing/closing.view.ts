@@ -169,16 +169,17 @@ function drawMonth(month: string) {
     </tr>`
 }
 
-function drawEntry({ id, at, act, ym, by, reason, note, warns }: CloseLogEntry) {
-  const given = reason || note
-  const warnings = warns?.map((warning, at) => html`${at > 0 && ', '}${warning}`) ?? []
-  const said = html`${given && typed(given)}${given && warnings.length > 0 && ' · '}${warnings.length > 0 && html`warnings: ${warnings}`}`
+function drawEntry({ id, at, act, ym, by, reason, note, warns = [] }: CloseLogEntry) {
+  const given = typed(reason || note)
+  const dot = String(given) && warns.length > 0 && ' · '
+  // Each of them tells what was checked, and what that found.
+  const warnings = warns.map((warning, at) => [at > 0 && ', ', ...warning.split(/( – )/)])
   return html`
     <tr id="${id}">
       <td>${ftime(at)}</td>
       <td>${act === 'close' ? 'Closed' : 'Reopened'} ${monthText(ym)}</td>
       <td dir="auto">${typed(by)}</td>
-      <td dir="auto" title="${said}">${said}</td>
+      <td dir="auto" title="${given}${dot}${warns.join(', ')}">${given}${dot}${warns.length > 0 && html`warnings: ${warnings}`}</td>
     </tr>`
 }
 

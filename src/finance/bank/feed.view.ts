@@ -92,7 +92,7 @@ const table = lines<FeedLine>({
   key: 'bfl',
   lines: () => S._bf?.lines ?? [],
   fields: [
-    { key: 'date', label: 'Date', letters: 11, draw: ({ date }) => html`<bdi>${fdate(date)}</bdi>` },
+    { key: 'date', label: 'Date', letters: 13, draw: ({ date }) => html`<bdi>${fdate(date)}</bdi>` },
     { key: 'desc', label: 'Description', room: 3, draw: drawText },
     {
       key: 'amount',
