@@ -168,7 +168,7 @@ export function install() {
             { date: insExp, what: 'Insurance' },
           ].flatMap(({ date, what }) =>
             date && date >= from && date <= to
-              ? { date, title: `${what} expires · ${plate}`, on: onClick(go, 'fleet') }
+              ? { date, title: `${what} expires`, about: plate, on: onClick(go, 'fleet') }
               : [],
           ),
         ),

@@ -4,6 +4,7 @@ import { payable, receivable } from '../../core/trade/parties'
 import { turnover } from '../../core/trade/turnover'
 import { action, onClick, onInput, VALUE } from '../../core/ui/actions'
 import { drawFigures, type Figures } from '../../core/ui/figures'
+import { spoken } from '../../core/ui/language/language'
 import { CO, money, S } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
 import { html } from '../../core/values/html'
@@ -234,7 +235,7 @@ declare module '../../core/ui/state' {
 
 export function lHomeAppGrid() {
   const sought = (S.appSought ?? '').trim().toLowerCase()
-  const found = apps().filter(({ label }) => label.toLowerCase().includes(sought))
+  const found = apps().filter(({ label }) => spoken(label).join(' ').toLowerCase().includes(sought))
   return html`
     <div class="apps">
       <input id="appSeek" class="search" type="search" placeholder="Search modules…" aria-label="Search modules" value="${S.appSought}" ${onInput(appFind, VALUE)}>

@@ -9,7 +9,7 @@ import { enter } from '../../core/ui/focus'
 import { mayDrop } from '../../core/ui/forms/unfinished'
 import { render } from '../../core/ui/page'
 import { CO, openCompany, S, SET } from '../../core/ui/state'
-import { html } from '../../core/values/html'
+import { html, typed } from '../../core/values/html'
 import { colorFor, initials } from '../../core/values/values'
 import { mayEdit, startScreen } from '../menu/menu.view'
 import { MENU_ITEMS } from '../menu/menubar.view'
@@ -69,7 +69,7 @@ function drawCompany({ id, name }: (typeof ST.meta.companies)[number]) {
   return html`
     <li>
       <span class="mark" style="--c: ${colorFor(name)}" aria-hidden="true">${initials(name)}</span>
-      <b dir="auto">${name}</b>
+      <b dir="auto">${typed(name)}</b>
       ${ST.cos[id] && isDemoCo(ST.cos[id]) && html`<span class="pill">TEST</span>`}
       ${isOpen && html`<span class="pill st-paid">Open now</span>`}
       <div class="row push">
