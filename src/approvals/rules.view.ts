@@ -103,10 +103,10 @@ const drawStep = ({ who, mode }: ApprovalStep, at: number) => html`
       <option value="all" ${mode === 'all' && 'selected'}>all of</option>
     </select>
     ${apprWhoOptions().map(
-      ([key, name]) => html`
+      ([key, name, role]) => html`
         <label class="tick">
           <input type="checkbox" id="apprStep${at}-${key}" ${who.includes(key) && 'checked'} ${onChange(apprWho, at, key, CHECKED)}>
-          <span dir="auto">${name}</span>
+          <span dir="auto">${role ? html`${typed(name)} (${role})` : name}</span>
         </label>`,
     )}
   </div>`

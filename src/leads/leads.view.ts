@@ -42,6 +42,7 @@ const SOURCES = ['Phone', 'Walk-in', 'WhatsApp', 'Website', 'Referral', 'Exhibit
 const stages = Object.entries(STAGES) as [LeadStage, (typeof STAGES)[LeadStage]][]
 const sumOf = (leads: readonly Lead[]) => money(leads.reduce((sum, { value }) => sum + num(value), 0))
 
+const called = ({ name }: Pick<Lead, 'name'>) => html`Lead · ${typed(name)}`
 const isStored = ({ id }: Lead) => byId(CO().leads, id) !== undefined
 
 const drawHistory = ({ log = [] }: Lead) =>
@@ -56,7 +57,7 @@ const dialog = recordDialog('leads', {
   key: 'lead',
   color: COLOR,
   blank: newLead,
-  title: lead => (isStored(lead) ? `Lead · ${lead.name}` : 'New lead'),
+  title: lead => (isStored(lead) ? called(lead) : 'New lead'),
   fields: [
     { key: 'name', label: 'Contact name', missing: ({ name }) => (name.trim() ? undefined : 'Enter a name') },
     { key: 'company', label: 'Company' },
@@ -113,13 +114,9 @@ const leadMore = action('leadMore', {}, () => {
 
 const leadView = action('leadView', { view: 'crm' }, (id: string) => {
   const { log, ...lead } = stored(CO(), 'leads', id)
-  openModal(
-    `Lead · ${lead.name}`,
-    () => html`${drawDetails('leads', { ...lead }, true)} ${drawHistory({ ...lead, log })}`,
-    {
-      footer: () => cancelButton('Close'),
-    },
-  )
+  openModal(called(lead), () => html`${drawDetails('leads', { ...lead }, true)} ${drawHistory({ ...lead, log })}`, {
+    footer: () => cancelButton('Close'),
+  })
 })
 
 /** Who may change nothing reads what there is. */

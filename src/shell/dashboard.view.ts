@@ -172,7 +172,7 @@ function drawComing(): Html | false {
     .sort((a, b) => inOrder(a.next, b.next))
     .slice(0, 3)
   if (!next.length || !F('auto') || !mayView('auto')) return false
-  return html`<p class="muted small">Coming up automatically: ${next.map(({ name, next }, at) => html`${at > 0 && ' · '}${typed(name)} on ${fdate(next)}`)}</p>`
+  return html`<p class="muted small">Coming up automatically: ${next.map(({ name, next }, at) => html`${at > 0 && ' · '}${html`${typed(name)} on ${fdate(next)}`}`)}</p>`
 }
 
 function drawQuick(): Html | false {

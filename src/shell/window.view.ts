@@ -56,7 +56,7 @@ const LOGO = html`
     <path d="M15.8 15.8 19 19M17.5 11.5a6 6 0 1 1-12 0 6 6 0 0 1 12 0Z" fill="none" stroke="#fff" stroke-width="2.6" stroke-linecap="round"/>
   </svg>`
 
-export const brand = () => html`<span class="brand">${LOGO} ${APP_NAME}</span>`
+export const brand = () => html`<span class="brand">${LOGO} ${typed(APP_NAME)}</span>`
 
 const drawSaved = () => html`
   <div class="saved row muted small"><i id="syncDot" class="dot ${saveState.mode}"></i><span id="syncTxt">${saveState.text}</span></div>`

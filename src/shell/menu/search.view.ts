@@ -8,7 +8,7 @@ import { spoken } from '../../core/ui/language/language'
 import { showList } from '../../core/ui/list/tabs'
 import { drawnSteps } from '../../core/ui/page'
 import { S } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { SHORTCUTS } from './keys.view'
 import { go } from './menu.view'
 
@@ -127,7 +127,7 @@ function drawFound(
         <span dir="auto" title="${name}">${name}</span>
         <span class="muted small" dir="auto">${note}</span>
         ${amount && html`<span class="push n">${amount}</span>`}
-        ${keys && html`<kbd class="push">${keys}</kbd>`}
+        ${keys && html`<kbd class="push">${typed(keys)}</kbd>`}
       </span>
       ${drop && html`<span role="gridcell"><button class="btn quiet icon low" aria-label="${drop.label}" title="${drop.label}" ${drop.on}>${icon('x')}</button></span>`}
     </div>`

@@ -87,7 +87,7 @@ const drawCompanies = () => html`
     html`
       <div class="row">
         <select id="newCoIn" aria-label="Country" title="Sets currency, tax and tax-number rules – you can change them later" ${onChange(countryCo, VALUE)}>
-          ${COUNTRIES.map(({ iso, n, code }) => html`<option value="${iso}" ${iso === (S.newCoIn ?? SET().country) && 'selected'}>${n} – ${code}${!packFor(iso).full && ' (basic)'}</option>`)}
+          ${COUNTRIES.map(({ iso, n, code }) => html`<option value="${iso}" ${iso === (S.newCoIn ?? SET().country) && 'selected'}>${n} – ${typed(code)}${!packFor(iso).full && ' (basic)'}</option>`)}
         </select>
         <input id="newCo" aria-label="New company name" placeholder="New company name" dir="auto" value="${S.newCo}" ${onInput(typeCo, VALUE)} ${onEnter(addCo)}>
         <button class="btn pri" ${onClick(addCo)}>+ Add company</button>

@@ -213,7 +213,7 @@ const saveUser = action('saveUser', ADMIN, async () => {
 export function editUser(user: User, proposed: Partial<User> = {}) {
   edited = user
   Object.assign(userForm.start({ ...userDraft(user), password: '' }), proposed)
-  openModal(isNew() ? 'New user' : `Edit user · ${user.name}`, drawUser, {
+  openModal(isNew() ? 'New user' : html`Edit user · ${typed(user.name)}`, drawUser, {
     key: 'user',
     wide: true,
     footer: mainButton('Save user', onClick(saveUser)),

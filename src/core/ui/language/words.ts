@@ -28,7 +28,10 @@ const DRESS =
   /^([+−±▾▸•·✓○⬇⬆→←–—-]\s*|\p{Extended_Pictographic}\uFE0F?\s*)?(.*?)(\s*\((?:[\d.,]+|[A-Z][\w+]*)\)|\s*[::·…]+)?$/su
 
 /** What stands between several phrases in a row. A dot never stands within one. */
-const [DOT, COLON] = [/(\s*·\s+)/, /(\s+[—–]\s+|:\s+)/]
+const [DOT, COLON, STOP] = [/(\s*·\s+)/, /(\s+[—–]\s+|:\s+)/, /(?<=\p{Ll}{2})(\.(?:\s+|$))/u]
+
+/** "3 of 5" says nearly nothing by itself: long texts aren't examples of it. */
+const LOOSE = /^\{\} [a-z]{2,3} \{\}$/
 
 /** Months and weekdays, long ones first. */
 function calendarIn(language: string): string[] {
@@ -39,7 +42,7 @@ function calendarIn(language: string): string[] {
   ])
 }
 const CALENDAR = calendarIn('en-US')
-const NUMBERED = /^(.*\p{L}) ((?:[A-Z]{3} )?\S*\d\S*)$/su
+const NUMBERED = /^(.*?\p{L}) ((?:[A-Z]{3}\s)?\S*\d\S*)$/su
 const NAMES = new RegExp(`\\b(?:${CALENDAR.join('|')})\\b`, 'g')
 
 /** More texts than a screen shows. Those of a whole day would fill the memory. */
@@ -82,7 +85,7 @@ export function reader(language: Language, words: Words, missed?: (text: string)
   function asExample(text: string): string | undefined {
     for (const { phrase, fits } of patterns(text)) {
       const fills = fits.exec(text)?.slice(1)
-      if (!fills) continue
+      if (!fills || (LOOSE.test(phrase) && !/\d/.test(text))) continue
       const forms = look(phrase)?.split('|') ?? []
       const number = forms.length > 1 ? fills[deciding(forms)] : '0'
       if (!/\d/.test(number ?? '')) continue
@@ -121,7 +124,13 @@ export function reader(language: Language, words: Words, missed?: (text: string)
   }
 
   const translate = (text: string): string | undefined =>
-    find(text) ?? asDate(text) ?? inTurn(text, DOT) ?? asNumbered(text) ?? asExample(text) ?? inTurn(text, COLON)
+    find(text) ??
+    asDate(text) ??
+    inTurn(text, DOT) ??
+    asNumbered(text) ??
+    asExample(text) ??
+    inTurn(text, COLON) ??
+    inTurn(text, STOP)
 
   function say(text: string): string {
     if (text.length > LONGEST || !hasLetters(text)) return text
