@@ -48,8 +48,8 @@ const calMore = action('calMore', { view: 'cal' }, () => {
 
 /** Only a text where the user may not open what it is about. */
 function drawEvent({ kind, color, title, about, on, done }: ShownEvent): Html {
-  const told = about && html` · ${typed(about)}`
-  const look = html`class="event${done && ' done'}" dir="auto" style="--c: ${color}" title="${kind}: ${title}${told}"`
+  const look = html`class="event${done && ' done'}" dir="auto" style="--c: ${color}" title="${kind}: ${title}${about && typed(` · ${about}`)}"`
+  const told = about && html` · <bdi>${typed(about)}</bdi>`
   return mayClick(on)
     ? html`<button ${look} ${on}>${title}${told}</button>`
     : html`<span ${look}>${title}${told}</span>`
