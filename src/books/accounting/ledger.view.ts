@@ -54,8 +54,7 @@ function drawParticulars(row: BookRow): Html {
   const others = row.others.map((name, at) => html`${at > 0 && ', '}${calledLedger(CO(), name)}`)
   const narr = drawNarration(row)
   if (!row.narr || !others.length) return html`${narr}${others}`
-  // An arrow points where people read on.
-  return tongue() ? html`<span dir="rtl"><bdi>${narr}</bdi> ← <bdi>${others}</bdi></span>` : html`${narr} → ${others}`
+  return html`<bdi>${narr}</bdi> → <bdi>${others}</bdi>`
 }
 
 /** An amount with its side: "1,200.00 Cr". */
