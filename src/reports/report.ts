@@ -28,8 +28,11 @@ export interface ReportColumn extends Pick<Access, 'right' | 'view'> {
   label: string
   /** A text if nothing is said. Only money is rounded to the coins of the company; a state is shown as a pill. */
   kind?: 'code' | 'money' | 'number' | 'percent' | 'rate' | 'date' | 'state'
-  /** Its texts are ours, such as kinds of documents, and are shown in the user's language. So are heads and sums. */
-  words?: true
+  /**
+   * Its texts are ours, such as kinds of documents, and are shown in the user's language. So are heads and sums. Where some
+   * were typed, it tells of each one.
+   */
+  words?: true | ((text: string) => boolean)
 }
 
 export interface ReportRow {
@@ -37,6 +40,8 @@ export interface ReportRow {
   cells: readonly Cell[]
   /** Headings and sums. They stay where rows without an amount are hidden. */
   bold?: true
+  /** What it is called is ours, where others have names that somebody typed. */
+  words?: true
   /** Where it isn't for everybody, others don't get to know it. No total may count it. */
   view?: Access['view']
   /** What others read there, where the rest wouldn't add up without the row. */
@@ -51,11 +56,13 @@ export interface ReportRow {
 export type RowLink = { of: Name; id: string } | ({ rep: string } & Partial<ReportFilter>)
 
 const columns =
-  (kind?: ReportColumn['kind'], access: Pick<Access, 'right' | 'view'> = {}) =>
+  (kind?: ReportColumn['kind'], more: Pick<ReportColumn, 'right' | 'view' | 'words'> = {}) =>
   (...labels: string[]): ReportColumn[] =>
-    labels.map(label => ({ label, kind, ...access }))
+    labels.map(label => ({ label, kind, ...more }))
 
 export const texts = columns()
+/** Texts that are ours, such as kinds and states. */
+export const words = columns(undefined, { words: true })
 /** Numbers of documents and the like: they are never cut. */
 export const codes = columns('code')
 export const dates = columns('date')

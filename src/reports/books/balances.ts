@@ -5,7 +5,7 @@ import { halfCoin } from '../../core/money/money'
 import { fdate } from '../../core/values/dates'
 import { groupBy, inOrder } from '../../core/values/values'
 import type { ReportFilter } from '../filter'
-import { amounts, type Report, type ReportRow, texts, toLedger, totals } from '../report'
+import { amounts, type Report, type ReportRow, texts, toLedger, totals, words } from '../report'
 import { OF_LEDGERS, report } from '../reports'
 
 /** A balance on its own side. */
@@ -52,7 +52,7 @@ function ledgerSummary(company: Company, { from, to }: ReportFilter): Report {
   }))
   return {
     title: 'Ledger Summary',
-    cols: [...texts('Ledger', 'Group'), ...amounts('Opening (Dr+)', 'Debits', 'Credits', 'Closing (Dr+)')],
+    cols: [...texts('Ledger'), ...words('Group'), ...amounts('Opening (Dr+)', 'Debits', 'Credits', 'Closing (Dr+)')],
     rows,
     foot: totals(rows, [3, 4]),
   }

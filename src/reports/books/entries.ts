@@ -4,7 +4,7 @@ import { ledgerInfo } from '../../books/ledgers'
 import { ledgerRows } from '../../books/statements'
 import type { Company } from '../../core/company'
 import { LEDGER, type ReportFilter } from '../filter'
-import { amounts, codes, dates, type Report, type ReportRow, texts, toLedger, toSource, totals } from '../report'
+import { amounts, codes, dates, type Report, type ReportRow, texts, toLedger, toSource, totals, words } from '../report'
 import { OF_LEDGERS, report } from '../reports'
 
 /** What was there before the first record has no day. */
@@ -23,7 +23,7 @@ function ledgerStatement(company: Company, { acc = '', from, to }: ReportFilter)
     cols: [
       ...dates('Date'),
       ...codes('Ref'),
-      ...texts('Type', 'Particulars'),
+      ...words('Type', 'Particulars'),
       ...amounts('Debit', 'Credit', 'Balance (Dr+)'),
     ],
     rows: [{ cells: [dayOf(from), ...first] }, ...rows],
@@ -59,9 +59,10 @@ function entries(company: Company, { from, to }: ReportFilter): Report {
     cols: [
       ...dates('Date'),
       ...codes('Ref'),
-      ...texts('Type', 'Ledger'),
+      ...words('Type'),
+      ...texts('Ledger'),
       ...amounts('Debit', 'Credit'),
-      ...texts('Narration'),
+      ...words('Narration'),
     ],
     rows,
     foot: ['', '', '', 'Total', debits, credits],

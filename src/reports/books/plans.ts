@@ -33,6 +33,7 @@ function byCostCentre(company: Company, { from, to }: ReportFilter): Report {
   const rows = centres.map(
     ({ name, income, costs }): ReportRow => ({
       cells: [name || NOT_TAGGED, income, costs, income - costs],
+      words: name ? undefined : true,
       link: { rep: 'pl_acc', cc: name || UNTAGGED },
     }),
   )

@@ -6,7 +6,7 @@ import type { Company } from '../../core/company'
 import { halfCoin, inCoins, money, moneyRound } from '../../core/money/money'
 import { daysBetween, fdate } from '../../core/values/dates'
 import { COST_CENTRE, ofCentre, type ReportFilter } from '../filter'
-import { amounts, type Cell, numbers, type Report, type ReportRow, texts, toLedger } from '../report'
+import { amounts, type Cell, numbers, type Report, type ReportRow, texts, toLedger, words } from '../report'
 import { OF_LEDGERS, report } from '../reports'
 
 const head = (...cells: Cell[]): ReportRow => ({ cells, bold: true })
@@ -53,7 +53,7 @@ function balanceSheet(company: Company, { to }: ReportFilter): Report {
       ...groups
         .filter(({ sec }) => sec === section)
         .flatMap(({ id, n }) => [
-          { cells: [`  ${n}`, undefined, tot(id)] },
+          { cells: [`  ${n}`, undefined, tot(id)], words: true as const },
           ...(g[id] ?? [])
             .toSorted((a, b) => Math.abs(b.amount) - Math.abs(a.amount))
             .map(ledger => ledgerRow('      ', ledger)),
@@ -72,6 +72,7 @@ function balanceSheet(company: Company, { to }: ReportFilter): Report {
       ...sections('L'),
       {
         cells: ['  Profit & loss (retained + this period)', undefined, pl],
+        words: true,
         link: { rep: 'pl_acc', from: firstProfit(company), cc: '' },
       },
       head('TOTAL LIABILITIES & EQUITY', undefined, liab + pl),
@@ -105,7 +106,7 @@ function ratios(company: Company, { from, to }: ReportFilter): Report {
   return {
     title: 'Ratio Analysis',
     // Days and per cent have decimals also where money has none.
-    cols: [...texts('Ratio'), ...numbers('Value'), ...texts('Note')],
+    cols: [...words('Ratio'), ...numbers('Value'), ...words('Note')],
     rows: rows.map(cells => ({ cells })),
   }
 }

@@ -64,7 +64,7 @@ function receivables(company: Company): Report {
         link: { rep: 'stmt', party: id },
       }),
     ),
-    { cells: ['Walk-in customers', '', ...cellsOf(others, balanceIn(others))] },
+    { cells: ['Walk-in customers', '', ...cellsOf(others, balanceIn(others))], words: true as const },
   ]
     .filter(({ cells }) => cells.some(cell => typeof cell === 'number' && cell))
     .sort((a, b) => Number(b.cells.at(-1)) - Number(a.cells.at(-1)))
@@ -94,7 +94,10 @@ function payables(company: Company): Report {
         link: { rep: 'sstmt', supp: id },
       }),
     ),
-    { cells: ['Bills and expenses without a supplier', '', '', balanceIn(otherAccount(company, 's'))] },
+    {
+      cells: ['Bills and expenses without a supplier', '', '', balanceIn(otherAccount(company, 's'))],
+      words: true as const,
+    },
   ]
     .filter(({ cells }) => isOwed(company, Math.abs(Number(cells[3]))))
     .sort((a, b) => Number(b.cells[3]) - Number(a.cells[3]))

@@ -70,7 +70,11 @@ function profitByItem(company: Company, filter: ReportFilter): Report {
     ],
   }
   if (isOwed(company, Math.abs(others)))
-    rows.push({ cells: ['Booked without an item', undefined, undefined, others, -others, ''], link: toLedger('COGS') })
+    rows.push({
+      cells: ['Booked without an item', undefined, undefined, others, -others, ''],
+      words: true,
+      link: toLedger('COGS'),
+    })
   return {
     title: 'Item Profitability',
     cols: [...texts('Item'), ...numbers('Qty sold'), ...amounts('Sales', 'Cost', 'Profit'), ...texts('Margin')],

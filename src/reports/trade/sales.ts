@@ -8,7 +8,7 @@ import { groupBy, num } from '../../core/values/values'
 import { moneyMoved } from '../../finance/payments/payments'
 import type { ReportFilter } from '../filter'
 import { periodKey, periodLabel } from '../periods'
-import { amounts, numbers, type Report, texts, totals } from '../report'
+import { amounts, numbers, type Report, texts, totals, words } from '../report'
 import { report } from '../reports'
 
 const isFromCustomer = ({ docs }: Company, { docId, partyId, ptype }: Payment) => {
@@ -33,7 +33,7 @@ function sales(company: Company, filter: ReportFilter): Report {
   const column = (at: number) => rows.map(({ cells }) => Number(cells[at]))
   return {
     title: 'Sales Summary',
-    cols: [...texts('Period'), ...numbers('Docs'), ...amounts('Net sales', 'Tax', 'Gross sales', 'Received')],
+    cols: [...words('Period'), ...numbers('Docs'), ...amounts('Net sales', 'Tax', 'Gross sales', 'Received')],
     rows,
     foot: totals(rows, [1, 2, 3, 4, 5]),
     chart: rows.length
