@@ -1,5 +1,7 @@
 import type { EntrySource } from '../books/entries'
+import { isOurs } from '../books/ledgers'
 import type { Access } from '../core/access/access'
+import type { Company } from '../core/company'
 import type { Name } from '../core/kinds/collections'
 import { moneyRound } from '../core/money/money'
 import type { Part, Series } from '../printing/charts'
@@ -65,6 +67,9 @@ export const texts = columns()
 export const words = columns(undefined, { words: true })
 /** Numbers of documents and the like: they are never cut. */
 export const codes = columns('code')
+/** Names of ledgers: we gave some of them. */
+export const ledgerNames = (company: Company, ...labels: string[]) =>
+  texts(...labels).map(column => ({ ...column, words: (name: string) => isOurs(company, name.trim()) }))
 export const dates = columns('date')
 export const amounts = columns('money')
 /** Quantities and counts. */

@@ -10,6 +10,7 @@ import { firstRows, stateOf } from '../core/ui/list/state'
 import { columnWidths } from '../core/ui/list/widths'
 import { stPill } from '../core/ui/pills'
 import { CO, S } from '../core/ui/state'
+import { isGiven } from '../core/values/given'
 import { type Html, html, typed } from '../core/values/html'
 import { preview } from '../documents/output/preview.view'
 import { editRec, hasEditor } from '../finance/entries.view'
@@ -75,7 +76,7 @@ export function asListed({ cols, foot }: Report): Column<ReportRow>[] {
 function isOurs({ kind, words }: ReportColumn, row: ReportRow, cell: Cell): boolean {
   if (row.bold || (typeof words === 'function' ? words(String(cell)) : words)) return true
   // In place of a figure, a date or a state, only we say something.
-  return kind ? kind !== 'code' : row.words === true
+  return kind ? kind !== 'code' : row.words === true || isGiven(String(cell).trim())
 }
 
 const STATES = ['paid', 'unpaid', 'partial', 'overdue']

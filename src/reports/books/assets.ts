@@ -6,7 +6,7 @@ import { assetSchedule } from '../../finance/assets/assets'
 import { DEFERRALS, deferLeft } from '../../finance/loans/deferrals'
 import { lastDay, leaseState } from '../../finance/loans/leases'
 import type { ReportFilter } from '../filter'
-import { amounts, codes, dates, numbers, type Report, texts, totals, words } from '../report'
+import { amounts, codes, dates, ledgerNames, numbers, type Report, texts, totals, words } from '../report'
 import { report } from '../reports'
 
 function leases(company: Company, { to }: ReportFilter): Report {
@@ -43,7 +43,7 @@ function deferrals(company: Company, { to }: ReportFilter): Report {
     cols: [
       ...texts('Name'),
       ...words('Kind'),
-      ...texts('Ledger'),
+      ...ledgerNames(company, 'Ledger'),
       ...dates('Starts'),
       ...numbers('Months'),
       ...amounts('Amount', 'Released so far', 'Still on the balance sheet'),

@@ -4,7 +4,18 @@ import { ledgerInfo } from '../../books/ledgers'
 import { ledgerRows } from '../../books/statements'
 import type { Company } from '../../core/company'
 import { LEDGER, type ReportFilter } from '../filter'
-import { amounts, codes, dates, type Report, type ReportRow, texts, toLedger, toSource, totals, words } from '../report'
+import {
+  amounts,
+  codes,
+  dates,
+  ledgerNames,
+  type Report,
+  type ReportRow,
+  toLedger,
+  toSource,
+  totals,
+  words,
+} from '../report'
 import { OF_LEDGERS, report } from '../reports'
 
 /** What was there before the first record has no day. */
@@ -60,7 +71,7 @@ function entries(company: Company, { from, to }: ReportFilter): Report {
       ...dates('Date'),
       ...codes('Ref'),
       ...words('Type'),
-      ...texts('Ledger'),
+      ...ledgerNames(company, 'Ledger'),
       ...amounts('Debit', 'Credit'),
       ...words('Narration'),
     ],

@@ -4,7 +4,7 @@ import { centreProfits } from '../../books/costcentres'
 import type { Company } from '../../core/company'
 import { moneyRound } from '../../core/money/money'
 import { NOT_TAGGED, type ReportFilter } from '../filter'
-import { amounts, numbers, type Report, type ReportRow, texts, toLedger, totals } from '../report'
+import { amounts, ledgerNames, numbers, type Report, type ReportRow, texts, toLedger, totals } from '../report'
 import { report } from '../reports'
 
 function budget(company: Company, { from, to }: ReportFilter): Report {
@@ -12,7 +12,7 @@ function budget(company: Company, { from, to }: ReportFilter): Report {
   const shown = lines.slice(0, 10)
   return {
     title: `Budget vs Actual ${[...new Set([from, to].map(day => day.slice(0, 4)))].join('–')}`,
-    cols: [...texts('Account'), ...amounts('Budget', 'Actual', 'Difference'), ...numbers('Diff %')],
+    cols: [...ledgerNames(company, 'Account'), ...amounts('Budget', 'Actual', 'Difference'), ...numbers('Diff %')],
     rows: lines.map(({ id, name, budget, actual }) => {
       const difference = actual - budget
       const percent = budget ? moneyRound((difference / budget) * 100, 1) : undefined

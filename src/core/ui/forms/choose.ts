@@ -5,6 +5,7 @@ import { dialled, plainLetters, seeker } from '../../records/find'
 import { byId } from '../../records/records'
 import { type Html, html, typed } from '../../values/html'
 import { A, type Action, action, onChange, onClick, onInput, VALUE } from '../actions'
+import { said, tongue } from '../language/language'
 import { perform, render } from '../page'
 import { CO, S } from '../state'
 
@@ -32,6 +33,8 @@ interface OtherChoice {
   find(company: Company, id: string): AnyRecord | undefined
   /** What tells it from others with its name. */
   note(record: AnyRecord): string
+  /** Whether nobody typed its name: it is shown in the user's language, and sought in it, too. */
+  isOurs?(record: AnyRecord): boolean
 }
 
 export const otherChoices: Partial<Record<keyof OtherChoices, OtherChoice>> = {}
@@ -45,16 +48,29 @@ const find = (name: Choosable, id: string | undefined) =>
 
 const MOST = 8
 
-const texts = new WeakMap<AnyRecord, string>()
+/** What the window shows as the name of a record. */
+const nameOf = (name: Choosable, record: AnyRecord) => {
+  const called = recordName(record)
+  return !isKind(name) && otherChoices[name]?.isOurs?.(record) ? said(called) : called
+}
+
+/** By the language in which they were made. */
+const texts = new WeakMap<object, WeakMap<AnyRecord, string>>()
+const ENGLISH = {}
 
 /** What can be sought in a record, each text on a line; worked out once for each version of it. */
 export function textOf(name: Choosable, record: AnyRecord): string {
-  const known = texts.get(record)
+  const language = tongue() ?? ENGLISH
+  const all = texts.get(language) ?? new WeakMap<AnyRecord, string>()
+  texts.set(language, all)
+  const known = all.get(record)
   if (known !== undefined) return known
   const { tell = [], found } = isKind(name) ? kindOf(name) : {}
   const others = [...tell.map(field => record[field]), ...(found?.(record as never) ?? [])]
-  const made = plainLetters(['', recordName(record), ...others.map(text => dialled(String(text ?? ''))), ''].join('\n'))
-  texts.set(record, made)
+  const made = plainLetters(
+    ['', nameOf(name, record), recordName(record), ...others.map(text => dialled(String(text ?? ''))), ''].join('\n'),
+  )
+  all.set(record, made)
   return made
 }
 
@@ -237,8 +253,11 @@ export function choose<Args extends unknown[]>(
   ...args: Args
 ): Html {
   const entered = text ? chosen : unchosen(id)
-  const record = of.map(name => find(name, chosen)).find(Boolean)
-  const shown = entered ?? (record ? recordName(record) : '')
+  const [known] = of.flatMap(name => {
+    const record = find(name, chosen)
+    return record ? nameOf(name, record) : []
+  })
+  const shown = entered ?? known ?? ''
   const open = S.choosing?.id === id ? S.choosing : undefined
   const [found, hasMore] = open ? firstMatches(of, entered ?? '', only) : [[]]
   const first = open && found[open.at]
@@ -246,12 +265,12 @@ export function choose<Args extends unknown[]>(
     (match, at) => html`
       <li role="option" id="${id}-${match.record.id}" tabindex="-1" aria-selected="${String(at === open?.at)}"
         ${onClick(pickChoice, id, match.record.id, run.key, ...args)}>
-        <span dir="auto">${typed(recordName(match.record))}</span> <span class="muted small">${noteOn(match)}${note && html` · ${note(match.record.id)}`}</span>
+        <span dir="auto">${typed(nameOf(match.name, match.record))}</span> <span class="muted small">${noteOn(match)}${note && html` · ${note(match.record.id)}`}</span>
       </li>`,
   )
   // Of its own, so that it isn't read again while another line is entered into.
   const field = html`
-      <input id="${id}" class="search" value="${shown}" title="${record && typed(shown)}" placeholder="${hint}" autocomplete="off" role="combobox"
+      <input id="${id}" class="search" value="${shown}" title="${known && typed(shown)}" placeholder="${hint}" autocomplete="off" role="combobox"
         aria-autocomplete="list" aria-expanded="${String(found.length > 0)}" aria-controls="${id}-list"
         ${entered && !found.length && !free && !text && html`aria-invalid="true"`} ${label && html`aria-label="${label}"`}
         ${first && html`aria-activedescendant="${id}-${first.record.id}"`}
