@@ -17,7 +17,8 @@ export interface Report {
   rows: readonly ReportRow[]
   /** The totals, a cell for each column: `totals` makes it. */
   foot?: readonly Cell[]
-  chart?: { labels: string[]; series: Series[] }
+  /** What stands below its bars is ours, such as months, unless they have the names of records. */
+  chart?: { labels: string[]; series: Series[]; named?: true }
   donut?: Part[]
   /** Stands under the table. */
   note?: string

@@ -74,9 +74,11 @@ export function asListed({ cols, foot }: Report): Column<ReportRow>[] {
 }
 
 function isOurs({ kind, words }: ReportColumn, row: ReportRow, cell: Cell): boolean {
-  if (row.bold || (typeof words === 'function' ? words(String(cell)) : words)) return true
+  const text = String(cell).trim()
+  if (typeof words === 'function') return row.bold === true || words(text)
   // In place of a figure, a date or a state, only we say something.
-  return kind ? kind !== 'code' : row.words === true || isGiven(String(cell).trim())
+  const isSaid = kind ? kind !== 'code' : row.words
+  return (row.bold ?? words ?? isSaid) || isGiven(text)
 }
 
 const STATES = ['paid', 'unpaid', 'partial', 'overdue']
@@ -89,19 +91,28 @@ function dressed({ kind }: ReportColumn, cell: Cell, text: Html, { bold }: Repor
   return bold && text.text ? html`<b>${text}</b>` : text
 }
 
+/** Of "Rent → Cash in hand, VAT input", each part may be ours. The arrow points the way that one reads. */
+const saidParts = (text: string) =>
+  text
+    .split(' → ')
+    .map(part => (part === text ? said(part) : part.split(', ').map(said).join(', ')))
+    .join(document.dir === 'rtl' ? ' ← ' : ' → ')
+
 function drawCell(column: ReportColumn, cell: Cell, row: ReportRow, on?: Html): Html {
   const written = textIn(CO(), column, cell)
-  const text = isOurs(column, row, cell) ? said(written) : written
-  const isNumber = isFigure({ kind: listedAs(column, false) })
-  const look = isNumber ? html`class="n${text.startsWith('−') && ' bad'}"` : html`dir="auto"`
-  return html`
-    <td ${look} title="${!isNumber && typed(text)}">${on ? drawLink(text, on) : dressed(column, cell, typed(text), row)}</td>`
-}
-
-/** Only the name can be pressed, not what moves it in. */
-function drawLink(text: string, on: Html): Html {
+  const isSaid = isOurs(column, row, cell)
+  const text = isSaid ? saidParts(written) : written
+  // Only the name can be pressed, not what moves it in.
   const name = text.trimStart()
-  return html`${text.slice(0, text.length - name.length)}<button class="link" title="${typed(name)}" ${on}>${typed(name)}</button>`
+  const drawn = on
+    ? html`<button class="link" title="${typed(name)}" ${on}>${typed(name)}</button>`
+    : dressed(column, cell, typed(name), row)
+  if (isFigure({ kind: listedAs(column, false) }))
+    return html`
+      <td class="n${text.startsWith('−') && ' bad'}">${drawn}</td>`
+  const isIn = text !== name
+  return html`
+    <td ${!isSaid && !isIn && html`dir="auto"`} title="${typed(text)}">${text.slice(0, text.length - name.length)}${isIn ? html`<bdi>${drawn}</bdi>` : drawn}</td>`
 }
 
 /** The cell that names what the row is about: the first with a text. */

@@ -46,7 +46,7 @@ function cashBook(company: Company, { account: id, from, to }: ReportFilter): Re
     }
     const row: ReportRow = {
       cells: cells(told(company, line), amt),
-      words: src?.k === 'trf' || undefined,
+      words: src?.k === 'vch' ? undefined : true,
       link: toSource(src),
     }
     // Whoever looks after the cash doesn't have to know what each employee gets: a day's salaries are one amount.

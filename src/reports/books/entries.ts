@@ -11,6 +11,7 @@ import {
   ledgerNames,
   type Report,
   type ReportRow,
+  texts,
   toLedger,
   toSource,
   totals,
@@ -52,6 +53,8 @@ function entries(company: Company, { from, to }: ReportFilter): Report {
     if (date < from) continue
     if (date > to) break
     const link = toSource(src)
+    // What a voucher says was written by hand.
+    const isOurs = src?.k === 'vch' ? undefined : true
     let isFirst = true
     // Ten years have hundreds of thousands of lines.
     for (const { a, dr, cr } of lines) {
@@ -59,7 +62,7 @@ function entries(company: Company, { from, to }: ReportFilter): Report {
       const cells = isFirst
         ? [dayOf(date), ref, type, ledger?.name, dr || undefined, cr || undefined, narr]
         : ['', '', '', `   ${ledger?.name}`, dr || undefined, cr || undefined, '']
-      rows.push({ cells, link: isFirst ? link : ledger?.link })
+      rows.push({ cells, words: isOurs, link: isFirst ? link : ledger?.link })
       isFirst = false
       debits += dr
       credits += cr
@@ -73,7 +76,7 @@ function entries(company: Company, { from, to }: ReportFilter): Report {
       ...words('Type'),
       ...ledgerNames(company, 'Ledger'),
       ...amounts('Debit', 'Credit'),
-      ...words('Narration'),
+      ...texts('Narration'),
     ],
     rows,
     foot: ['', '', '', 'Total', debits, credits],

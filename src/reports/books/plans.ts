@@ -48,6 +48,7 @@ function byCostCentre(company: Company, { from, to }: ReportFilter): Report {
         { n: 'Income', v: centres.map(({ income }) => income), c: '#15803d' },
         { n: 'Costs', v: centres.map(({ costs }) => costs), c: '#e11d48' },
       ],
+      named: true,
     },
   }
 }
