@@ -2,6 +2,7 @@ import type { EntrySource } from '../books/entries'
 import type { Access } from '../core/access/access'
 import type { Name } from '../core/kinds/collections'
 import { moneyRound } from '../core/money/money'
+import type { Html } from '../core/values/html'
 import type { Part, Series } from '../printing/charts'
 import type { ReportFilter } from './filter'
 
@@ -18,7 +19,7 @@ export interface Report {
   chart?: { labels: string[]; series: Series[] }
   donut?: Part[]
   /** Stands under the table. */
-  note?: string
+  note?: string | Html
 }
 
 export type Cell = string | number | undefined
@@ -28,8 +29,11 @@ export interface ReportColumn extends Pick<Access, 'right' | 'view'> {
   label: string
   /** A text if nothing is said. Only money is rounded to the coins of the company; a state is shown as a pill. */
   kind?: 'code' | 'money' | 'number' | 'percent' | 'rate' | 'date' | 'state'
-  /** Its texts are ours, such as kinds of documents, and are shown in the user's language. So are heads and sums. */
-  words?: true
+  /**
+   * Its texts are ours, such as kinds of documents, and are shown in the user's language. So are heads and sums. Where some
+   * were typed, it tells of each one.
+   */
+  words?: true | ((text: string) => boolean)
 }
 
 export interface ReportRow {

@@ -67,13 +67,13 @@ export function asListed({ cols, foot }: Report): Column<ReportRow>[] {
     value: ({ cells }) => cells[at],
     text: ({ cells }) => textIn(CO(), column, cells[at]),
     total: typeof foot?.[at] === 'number' || undefined,
-    words: row => isOurs(column, row),
+    words: row => isOurs(column, row, row.cells[at]),
     draw: (text, row) => dressed(column, row.cells[at], text, row),
   }))
 }
 
-const isOurs = ({ kind, words }: ReportColumn, { bold }: ReportRow) =>
-  words || bold || kind === 'state' || kind === 'date'
+const isOurs = ({ kind, words }: ReportColumn, { bold }: ReportRow, cell: Cell) =>
+  (typeof words === 'function' ? words(String(cell)) : words) || bold || kind === 'state' || kind === 'date'
 
 const STATES = ['paid', 'unpaid', 'partial', 'overdue']
 /** Of stock. An alert may be of low importance. */
@@ -87,7 +87,7 @@ function dressed({ kind }: ReportColumn, cell: Cell, text: Html, { bold }: Repor
 
 function drawCell(column: ReportColumn, cell: Cell, row: ReportRow, on?: Html): Html {
   const written = textIn(CO(), column, cell)
-  const text = isOurs(column, row) ? said(written) : written
+  const text = isOurs(column, row, cell) ? said(written) : written
   const isNumber = isFigure({ kind: listedAs(column, false) })
   const look = isNumber ? html`class="n${text.startsWith('−') && ' bad'}"` : html`dir="auto"`
   return html`
