@@ -4,6 +4,7 @@ import type { Access } from '../core/access/access'
 import type { Company } from '../core/company'
 import type { Name } from '../core/kinds/collections'
 import { moneyRound } from '../core/money/money'
+import { type Html, html } from '../core/values/html'
 import type { Part, Series } from '../printing/charts'
 import type { ReportFilter } from './filter'
 
@@ -21,7 +22,7 @@ export interface Report {
   chart?: { labels: string[]; series: Series[]; named?: true }
   donut?: Part[]
   /** Stands under the table. */
-  note?: string
+  note?: string | Html
 }
 
 export type Cell = string | number | undefined
@@ -91,6 +92,12 @@ export function totals(rows: readonly ReportRow[], places: readonly number[], at
   foot[at] = word
   for (const place of places) foot[place] = rows.reduce((sum, { cells }) => sum + (Number(cells[place]) || 0), 0)
   return foot
+}
+
+/** A note of several sentences. Each is said in the user's language by itself. */
+export function sentences(...all: (Html | string | false | undefined)[]): Html | undefined {
+  const said = all.filter(Boolean)
+  return said.length ? html`${said.map((sentence, at) => html`${at > 0 && ' '}${sentence}`)}` : undefined
 }
 
 /** What a report says where there is nothing to tell about yet. */
