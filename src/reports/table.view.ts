@@ -111,8 +111,13 @@ function drawCell(column: ReportColumn, cell: Cell, row: ReportRow, on?: Html): 
     return html`
       <td class="n${text.startsWith('−') && ' bad'}">${drawn}</td>`
   const isIn = text !== name
+  if (!isSaid && !isIn)
+    return html`
+    <td dir="auto" title="${typed(text)}">${drawn}</td>`
+  // Whatever the name is written in, the row is read as all others.
+  const start = (document.dir === 'rtl' ? '\u200F' : '') + text.slice(0, text.length - name.length)
   return html`
-    <td ${!isSaid && !isIn && html`dir="auto"`} title="${typed(text)}">${text.slice(0, text.length - name.length)}${isIn ? html`<bdi>${drawn}</bdi>` : drawn}</td>`
+    <td title="${typed(text)}">${start}${isIn ? html`<bdi>${drawn}</bdi>` : drawn}</td>`
 }
 
 /** The cell that names what the row is about: the first with a text. */
