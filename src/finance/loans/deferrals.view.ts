@@ -6,6 +6,7 @@ import { taxName } from '../../core/money/region'
 import { byId } from '../../core/records/records'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { recordDialog, recordEditors } from '../../core/ui/forms/records'
+import { shortFor } from '../../core/ui/language/language'
 import { list } from '../../core/ui/list/list'
 import { CO, fdate } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
@@ -49,7 +50,7 @@ const deferSched = action('deferSched', { view: 'books' }, (id = '') =>
       cells: [String(k), fdate(date), amt, left],
     }))
     const what = deferral.kind === 'prepaid' ? 'Expense' : 'Income'
-    return drawSchedule(['#', 'Date', `${what} for the month`, 'Left'], rows)
+    return drawSchedule(['#', 'Date', `${what} for the month`, shortFor('Left', 'Amount left')], rows)
   }),
 )
 

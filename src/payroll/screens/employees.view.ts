@@ -51,6 +51,7 @@ export const employees = list<Employee>({
       kind: 'money',
       value: employee => num(employee.hourlyRate) || num(employee.dailyRate) || fixedPay(employee),
       text: payOf,
+      words: true,
       ...PAY,
     },
     {
@@ -58,6 +59,7 @@ export const employees = list<Employee>({
       label: 'Paid via',
       kind: 'code',
       value: employee => CHANNELS[chOf(employee)].name,
+      words: true,
       draw: (name, employee) => html`<span class="pill" style="--c: ${CHANNELS[chOf(employee)].color}">${name}</span>`,
       ...PAY,
       extra: true,
@@ -71,6 +73,7 @@ export const employees = list<Employee>({
         const balance = empBalance(CO(), id)
         return isOwed(CO(), -balance) ? `Owes ${money(-balance)}` : money(balance)
       },
+      words: true,
       draw: (text, { id }) => html`<span class="${isOwed(CO(), -empBalance(CO(), id)) && 'bad'}">${text}</span>`,
       ...PAY,
     },
@@ -80,6 +83,7 @@ export const employees = list<Employee>({
       kind: 'code',
       value: ({ status }) => STATES[status] ?? STATES.active,
       text: statusTxt,
+      words: true,
       draw: (_, employee) => drawStatus(employee),
     },
   ],

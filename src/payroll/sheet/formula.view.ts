@@ -2,7 +2,7 @@ import { refusal } from '../../core/access/access'
 import { action, onChange, onClick, onInput, VALUE } from '../../core/ui/actions'
 import { askConfirm, cancelButton, closeModal, openModal, toast } from '../../core/ui/dialogs'
 import { CO, S, SET } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { addColumn, deleteColumn, isPaidWith, saveFormula } from '../pay/changeformula'
 import { payHeads } from '../pay/components'
 import { type FormulaPart, msfItems, msfText, type Sign, type Signs } from '../pay/formula'
@@ -70,7 +70,7 @@ function drawPart({ key, name, sign, fixed }: FormulaPart): Html {
   const own = key.startsWith('h:')
   return html`
     <tr id="msf-${key}">
-      <td><b>${name}</b>${own && html` <span class="muted">(your column)</span>`}</td>
+      <td><b>${own ? typed(name) : name}</b>${own && html` <span class="muted">(your column)</span>`}</td>
       <td>
         ${
           fixed

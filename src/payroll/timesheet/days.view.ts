@@ -8,11 +8,11 @@ import { closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { choose } from '../../core/ui/forms/choose'
 import { dayField } from '../../core/ui/forms/day'
 import { form } from '../../core/ui/forms/form'
-import { orNone } from '../../core/ui/forms/options'
+import { type Called, orNone } from '../../core/ui/forms/options'
 import { type GridColumn, grid, type Written } from '../../core/ui/grid/grid'
 import { CO, fdate, S } from '../../core/ui/state'
 import { addDays, today, weekday } from '../../core/values/dates'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { num, r2 } from '../../core/values/values'
 import { attCode, attCodes } from '../attendance/codes'
 import { coded, hoursPerDay, isEmployedOn, isWeekOff, tsDay } from '../attendance/days'
@@ -40,7 +40,7 @@ interface DayRow {
   empId: string
   date: string
   head: string
-  note: string
+  note: Called
 }
 
 /** It stays while it lies in the month. */
@@ -57,7 +57,7 @@ function rows(): readonly DayRow[] {
       empId: id,
       date,
       head: name,
-      note: designation || payType,
+      note: designation ? typed(designation) : payType,
     }))
   }
   const employee = shownEmployee()
@@ -115,6 +115,8 @@ function columns(): GridColumn<DayRow>[] {
       letters: 24,
       fixed: true,
       text: ({ head }) => head,
+      // A day, or a name.
+      words: S.tsMode !== 'day' || undefined,
       draw: (text, { note }) => html`<bdi>${text}</bdi> <span class="muted small">${note}</span>`,
     },
     ...Object.entries(FIELDS).map(
@@ -125,7 +127,7 @@ function columns(): GridColumn<DayRow>[] {
         stands,
         text: row => of(dayIn(row) ?? { s: '', h: 0, ot: 0 }),
         draw: (text, row) =>
-          html`${text}${key === 's' && text && html` <span class="small">${attCode(CO(), text)?.name}</span>`}${key === 's' && !text && isWeekOff(CO(), row.date) && html`<span class="muted small">day off</span>`}`,
+          html`${text}${key === 's' && text.plain && html` <span class="small">${attCode(CO(), text.plain)?.name}</span>`}${key === 's' && !text.plain && isWeekOff(CO(), row.date) && html`<span class="muted small">day off</span>`}`,
         color(row) {
           const code = dayIn(row)?.s ?? 'P'
           return key === 's' && code !== 'P' && attCode(CO(), code)?.color

@@ -8,7 +8,7 @@ import { form, tableOf } from '../../core/ui/forms/form'
 import { recordDialog } from '../../core/ui/forms/records'
 import { list } from '../../core/ui/list/list'
 import { CO, fdate } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { STAFF_TABS } from '../../payroll/screens/staff.view'
 import {
@@ -86,15 +86,18 @@ function drawReview(review: PerformanceReview): Html {
         <thead><tr><th>Goal / competence</th><th class="n">Weight %</th><th class="n">Score</th></tr></thead>
         <tbody>${goals.map(
           ({ t, w, score }) => html`
-            <tr><td dir="auto">${t}</td><td class="n">${qfmt(CO(), num(w))}</td><td class="n">${num(score)} ★</td></tr>`,
+            <tr><td dir="auto">${typed(t)}</td><td class="n">${qfmt(CO(), num(w))}</td><td class="n">${num(score)} ★</td></tr>`,
         )}</tbody>
       </table>
     </div>
     ${drawOverall(overall)}
     ${drawFacts([
-      ['Strengths', strengths],
-      ['To improve', improve],
-      ['Acknowledged', ack && `${fdate(ack.d)} by ${ack.by}${ack.comment && `: “${ack.comment}”`}`],
+      ['Strengths', typed(strengths)],
+      ['To improve', typed(improve)],
+      [
+        'Acknowledged',
+        ack && html`${fdate(ack.d)} by ${typed(ack.by)}${ack.comment && html`: “${typed(ack.comment)}”`}`,
+      ],
     ])}
     ${status === 'submitted' && answer.draw()}`
 }
@@ -128,12 +131,13 @@ const reviews = list<PerformanceReview>({
       value: ({ overall }) => overall ?? false,
       text: ({ overall }) => overall?.toFixed(2) ?? '',
     },
-    { key: 'result', label: 'Result', value: ({ overall }) => revWord(overall) },
+    { key: 'result', label: 'Result', value: ({ overall }) => revWord(overall), words: true },
     {
       key: 'status',
       label: 'Status',
       kind: 'code',
       value: ({ status }) => STATES[status].label,
+      words: true,
       draw: (label, { status }) => html`<span class="pill" style="--c: ${STATES[status].color}">${label}</span>`,
     },
   ],

@@ -15,6 +15,7 @@ import {
   toLedger,
   toSource,
   totals,
+  words,
 } from '../report'
 import { OF_LEDGERS, report } from '../reports'
 
@@ -34,7 +35,7 @@ function ledgerStatement(company: Company, { acc = '', from, to }: ReportFilter)
     cols: [
       ...dates('Date'),
       ...codes('Ref'),
-      ...texts('Type', 'Particulars'),
+      ...words('Type', 'Particulars'),
       ...amounts('Debit', 'Credit', 'Balance (Dr+)'),
     ],
     rows: [{ cells: [dayOf(from), ...first] }, ...rows],
@@ -52,6 +53,8 @@ function entries(company: Company, { from, to }: ReportFilter): Report {
     if (date < from) continue
     if (date > to) break
     const link = toSource(src)
+    // What a voucher says was written by hand.
+    const isOurs = src?.k === 'vch' ? undefined : true
     let isFirst = true
     // Ten years have hundreds of thousands of lines.
     for (const { a, dr, cr } of lines) {
@@ -59,7 +62,7 @@ function entries(company: Company, { from, to }: ReportFilter): Report {
       const cells = isFirst
         ? [dayOf(date), ref, type, ledger?.name, dr || undefined, cr || undefined, narr]
         : ['', '', '', `   ${ledger?.name}`, dr || undefined, cr || undefined, '']
-      rows.push({ cells, link: isFirst ? link : ledger?.link })
+      rows.push({ cells, words: isOurs, link: isFirst ? link : ledger?.link })
       isFirst = false
       debits += dr
       credits += cr
@@ -70,7 +73,7 @@ function entries(company: Company, { from, to }: ReportFilter): Report {
     cols: [
       ...dates('Date'),
       ...codes('Ref'),
-      ...texts('Type'),
+      ...words('Type'),
       ...ledgerNames(company, 'Ledger'),
       ...amounts('Debit', 'Credit'),
       ...texts('Narration'),

@@ -7,7 +7,7 @@ import { halfCoin, inCoins, money, moneyRound } from '../../core/money/money'
 import { daysBetween, fdate } from '../../core/values/dates'
 import { given } from '../../core/values/given'
 import { COST_CENTRE, ofCentre, type ReportFilter } from '../filter'
-import { amounts, type Cell, ledgerNames, numbers, type Report, type ReportRow, texts, toLedger } from '../report'
+import { amounts, type Cell, ledgerNames, numbers, type Report, type ReportRow, toLedger, words } from '../report'
 import { OF_LEDGERS, report } from '../reports'
 
 const head = (...cells: Cell[]): ReportRow => ({ cells, bold: true })
@@ -106,7 +106,7 @@ function ratios(company: Company, { from, to }: ReportFilter): Report {
   return {
     title: 'Ratio Analysis',
     // Days and per cent have decimals also where money has none.
-    cols: [...texts('Ratio'), ...numbers('Value'), ...texts('Note')],
+    cols: [...words('Ratio'), ...numbers('Value'), ...words('Note')],
     rows: rows.map(cells => ({ cells })),
   }
 }

@@ -10,7 +10,7 @@ import { payLines } from '../../payroll/pay/payslip'
 import { salaryAt } from '../../payroll/pay/salaries'
 import type { ReportFilter } from '../filter'
 import { amounts, codes, dates, numbers, type Report, type ReportRow, states, texts, toLedger, totals } from '../report'
-import { type Paid, salariesOf, staffReports } from './staff'
+import { type Paid, salariesOf, staffReports, terms } from './staff'
 
 // What everybody earned, month by month, and what it was made of.
 
@@ -244,6 +244,8 @@ const TYPED: Readonly<Record<string, string>> = {
   dedNote: 'Deduction note',
 }
 
+const isTyped = (name: string) => Object.values(TYPED).includes(name)
+
 const figureOf = (row: Partial<PayRunRow>, key: string) =>
   key.startsWith('h:') ? row.heads?.[key.slice(2)] : (row[key as 'dedNote'] as string | number | undefined)
 
@@ -267,7 +269,13 @@ function adjustments(company: Company, filter: ReportFilter): Report {
     TYPED[key] ?? [...headsOf(company, run), ...allHeads(company)].find(({ k }) => key === `h:${k}`)?.n ?? key
   return {
     title: 'Payroll Adjustment Report',
-    cols: [...MONTH_OF_RUN, ...WHO, ...texts('Changed'), ...amounts('Value'), ...texts('How')],
+    cols: [
+      ...MONTH_OF_RUN,
+      ...WHO,
+      ...texts('Changed').map(column => ({ ...column, words: isTyped })),
+      ...amounts('Value'),
+      ...terms('How'),
+    ],
     rows: salariesOf(company, filter).flatMap(paid => {
       const { month, state, run, employee, row } = paid
       return Object.keys(row.ed ?? {}).map((key): ReportRow => {

@@ -103,6 +103,7 @@ const ids = list<IdRow & { id: string }>({
       label: 'Note',
       value: ({ fits }) =>
         fits[1] ? `Fits ${fits.map(({ name }) => name).join(', ')}` : fits[0] ? '' : 'Nobody has this ID',
+      words: true,
       draw: text => html`<span class="warn">${text}</span>`,
     },
   ],
@@ -121,7 +122,7 @@ const days = list<ClockDay>({
     { key: 'employee', label: 'Employee', value: ({ employee }) => employee.name },
     { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
     { key: 'in', label: 'In', kind: 'code', value: day => day.in },
-    { key: 'out', label: 'Out', kind: 'code', value: ({ out }) => out ?? 'no out' },
+    { key: 'out', label: 'Out', kind: 'code', value: ({ out }) => out ?? 'no out', words: true },
     { key: 'h', label: 'Hours', kind: 'number', value: ({ day }) => hours(num(day.h)) },
     { key: 'ot', label: 'Overtime', kind: 'number', value: ({ day }) => hours(num(day.ot)) },
     { key: 'before', label: 'Replaces', kind: 'code', value: ({ before }) => cellText(CO(), before) },
@@ -130,6 +131,7 @@ const days = list<ClockDay>({
       label: 'Note',
       value: ({ why, isNight, employee, date }) =>
         why ?? [isNight && 'Night shift', !isEmployedOn(employee, date) && UNPAID].filter(Boolean).join(' · '),
+      words: true,
       draw: (text, { why }) => html`<span class="${why ? 'bad' : 'warn'}">${text}</span>`,
       room: 2,
     },
