@@ -13,6 +13,7 @@ import { action, onClick, ROW } from '../core/ui/actions'
 import { askForGood, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { drawFigures } from '../core/ui/figures'
 import { type Field, form } from '../core/ui/forms/form'
+import { shownName } from '../core/ui/forms/options'
 import { recordDialog } from '../core/ui/forms/records'
 import { list } from '../core/ui/list/list'
 import { drawButton } from '../core/ui/list/table'
@@ -50,7 +51,7 @@ const dialog = recordDialog('accounts', {
   key: 'acc',
   blank: newAccount,
   fields: [
-    { key: 'name', label: 'Name', width: 'wide' },
+    { key: 'name', label: 'Name', width: 'wide', shown: shownName },
     { key: 'type', label: 'Type', options: () => Object.entries(TYPES) },
     { key: 'number', label: 'Account no. / IBAN', width: 'wide' },
     {

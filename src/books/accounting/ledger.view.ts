@@ -47,8 +47,8 @@ const rowsOf = derivedFor((company, acc: string, from: string, to: string): read
 
 /** Entries of vouchers, transfers, documents and expenses say what somebody typed, all others what they are. */
 const TYPED = ['vch', 'trf', 'doc', 'exp']
-export const isTyped = ({ src }: Pick<BookRow, 'src'>) => TYPED.includes(src?.k ?? '')
-export const drawNarration = (row: Pick<BookRow, 'narr' | 'src'>) => (isTyped(row) ? typed(row.narr) : row.narr)
+export const drawNarration = ({ narr, src }: Pick<BookRow, 'narr' | 'src'>) =>
+  TYPED.includes(src?.k ?? '') ? typed(narr) : narr
 
 function drawParticulars(row: BookRow): Html {
   const others = row.others.map((name, at) => html`${at > 0 && ', '}${calledLedger(CO(), name)}`)
@@ -96,7 +96,7 @@ const statement = list<Row>({
       key: 'particulars',
       label: 'Particulars',
       value: ({ particulars, type }) => particulars || type,
-      words: row => !isTyped(row) || !row.particulars,
+      words: true,
       draw: (_, row) => (row.particulars ? drawParticulars(row) : html`${row.type}`),
     },
     { key: 'dr', label: 'Debit', kind: 'money', value: ({ dr }) => dr || false, total: true },

@@ -14,7 +14,7 @@ import { readNumber } from '../../core/values/values'
 import { readStatement } from '../../finance/bank/reading'
 import { BOOK_TABS, inCard } from './books.view'
 import { setCleared } from './clearing'
-import { drawNarration, isTyped } from './ledger.view'
+import { drawNarration } from './ledger.view'
 import { matchStatement, type ReconLine, reconciled, toReconcile } from './reconciliation'
 
 declare module '../../core/ui/state' {
@@ -133,7 +133,7 @@ const table = list<Row>({
       key: 'details',
       label: 'Details',
       value: ({ type, narr }) => [type, narr].filter(Boolean).join(' · '),
-      words: row => !isTyped(row),
+      words: true,
       draw: (_, row) => html`${row.type}${row.type && row.narr && ' · '}${drawNarration(row)}`,
     },
     { key: 'in', label: 'Money in', kind: 'money', value: ({ amt }) => amt > 0 && amt },

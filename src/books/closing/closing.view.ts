@@ -3,6 +3,7 @@ import { action, onClick } from '../../core/ui/actions'
 import { askText, cancelButton, closeModal, openModal, toast } from '../../core/ui/dialogs'
 import { form, storedForm } from '../../core/ui/forms/form'
 import { typedNames } from '../../core/ui/forms/options'
+import { shortFor } from '../../core/ui/language/language'
 import { CO, counted, fdate, ftime, money, S, SET } from '../../core/ui/state'
 import { addDays, addMonths, monthEnd, monthStart, monthText, today, ymd } from '../../core/values/dates'
 import { type Html, html, typed } from '../../core/values/html'
@@ -77,7 +78,7 @@ function drawCheck({ key, lvl, t, n }: CloseCheck & { key: string }, at: number)
     <li id="closing-check${at}">
       <span class="mark" style="--c: ${colour}"><span class="said">${said}</span><b aria-hidden="true">${mark}</b></span>
       <span><b>${t}</b>${n && html`<br><small class="muted" title="${n}">${n}</small>`}</span>
-      ${lvl !== 'ok' && fix && mayOpen(fix.view) && html`<button class="btn" ${onClick(openFix, key)}>Open</button>`}
+      ${lvl !== 'ok' && fix && mayOpen(fix.view) && html`<button class="btn" ${onClick(openFix, key)}>${shortFor('Open', 'Open it')}</button>`}
     </li>`
 }
 

@@ -9,6 +9,7 @@ import { action, onClick, ROW } from '../../core/ui/actions'
 import { closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { otherChoices } from '../../core/ui/forms/choose'
 import { form } from '../../core/ui/forms/form'
+import { shownName } from '../../core/ui/forms/options'
 import { recordDialog, recordEditors } from '../../core/ui/forms/records'
 import { list } from '../../core/ui/list/list'
 import { CO, fdate, money } from '../../core/ui/state'
@@ -66,7 +67,12 @@ const dialog = recordDialog('assets', {
   fields: [
     { key: 'name', label: 'Asset name', width: 'wide' },
     { key: 'code', label: 'Asset code' },
-    { key: 'cat', label: 'Category', suggested: () => CATEGORIES.map(category => [category, category]) },
+    {
+      key: 'cat',
+      label: 'Category',
+      shown: shownName,
+      suggested: () => CATEGORIES.map(category => [category, category]),
+    },
     { key: 'date', label: 'Purchase date', kind: 'date' },
     { key: 'cost', label: () => `Cost (excl. ${taxName(CO())})`, kind: 'money' },
     { key: 'payFrom', label: 'How was it paid?', width: 'wide', of: ['payer'] },

@@ -1,5 +1,6 @@
-import { called } from '../../values/given'
+import { called, isGiven } from '../../values/given'
 import type { Typed } from '../../values/html'
+import { said } from '../language/language'
 
 // What fields and filters offer: values with their names. Ours are texts; what somebody typed is `typed`.
 
@@ -8,6 +9,9 @@ export type Called = string | Typed
 
 /** Names that are their own values. */
 export const named = (names: readonly string[]) => names.map(name => [name, name] as const)
+
+/** A name in a field: one that we gave is shown in the user's language until he types another. */
+export const shownName = (name: string) => (isGiven(name) ? said(name) : name)
 
 /** The same, where users typed them. */
 export const typedNames = (names: readonly string[]) => names.map(name => [name, called(name)] as const)
