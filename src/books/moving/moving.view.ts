@@ -133,7 +133,7 @@ const migUndo = action(
 
 const drawSelect = (
   id: string,
-  label: string,
+  label: string | Html,
   on: Html,
   chosen: string,
   options: readonly (readonly [key: string, name: Called])[],
@@ -187,7 +187,7 @@ function drawColumns(mig: Moving): Html {
   const drawField = (field: ImportField) =>
     drawSelect(
       `migMap-${field.key}`,
-      `${labelOf(field)}${field.required ? ' *' : ''}`,
+      html`${labelOf(field)}${field.required && ' *'}`,
       onChange(migMap, field.key, VALUE),
       String(map[field.key] ?? ''),
       [['', '— not in file —'], ...columns],
@@ -232,7 +232,7 @@ function drawColumns(mig: Moving): Html {
       rest.length > 0 &&
       html`
         <details id="migRest">
-          <summary>${icon('chevron-down')} Not in the file: ${rest.map(labelOf).join(', ')}</summary>
+          <summary>${icon('chevron-down')} Not in the file: ${rest.map((field, at) => html`${at > 0 && ', '}${labelOf(field)}`)}</summary>
           <div class="form">${rest.map(drawField)}</div>
         </details>`
     }
