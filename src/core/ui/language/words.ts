@@ -87,7 +87,9 @@ export function reader(language: Language, words: Words, missed?: (text: string)
       const fills = fits.exec(text)?.slice(1)
       if (!fills || (LOOSE.test(phrase) && !/\d/.test(text))) continue
       const forms = look(phrase)?.split('|') ?? []
-      const number = forms.length > 1 ? fills[deciding(forms)] : '0'
+      // "{} account" is "one account" in Arabic: what isn't said again was a number.
+      const counts = forms.length > 1 || !/[{[]\d/.test(forms[0] ?? '')
+      const number = counts ? fills[deciding(forms)] : '0'
       if (!/\d/.test(number ?? '')) continue
       const said = forms[forms.length > 1 ? formFor(number) : 0] ?? ''
       return partsOf(said)
