@@ -111,8 +111,8 @@ function drawCell(column: ReportColumn, cell: Cell, row: ReportRow, on?: Html): 
     return html`
       <td class="n${text.startsWith('−') && ' bad'}">${drawn}</td>`
   const isIn = text !== name
-  // Whatever the name is written in, such a row is read as all others.
-  const way = document.dir === 'rtl' && (isIn || text.includes(' ← ')) && '\u200F'
+  // Such a cell is read from the right there, though it may begin with a name in other letters.
+  const way = document.dir === 'rtl' && (isIn || text !== written) && '\u200F'
   return html`
     <td ${!way && !isIn && html`dir="auto"`} title="${typed(text)}">${way}${text.slice(0, text.length - name.length)}${isIn ? html`<bdi>${drawn}</bdi>` : drawn}</td>`
 }
