@@ -170,7 +170,7 @@ export function drawPage(): ScreenView {
         ${drawHead(kind, filter)}${!kind.asOf && !kind.now && drawPeriod(kind, filter)}
         ${kind.staff && drawStaffFilter(kind, filter)}
         <div class="tbl${isStatement(report) && ' statement'}" id="rep-rows" ${moreRows(drawn < all)}>
-          ${report.sub && html`<p class="muted lead" dir="auto">${report.sub}</p>`}
+          ${report.sub && html`<p class="muted lead" dir="auto">${report.sub.split('\n').map(line => html`${line}\n`)}</p>`}
           ${drawCharts(report)}
           ${all ? table : html`<div class="empty"><p>${kind.now && !S.repQ ? 'Nothing to show' : EMPTY}</p></div>`}
         </div>
