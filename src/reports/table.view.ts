@@ -111,13 +111,10 @@ function drawCell(column: ReportColumn, cell: Cell, row: ReportRow, on?: Html): 
     return html`
       <td class="n${text.startsWith('−') && ' bad'}">${drawn}</td>`
   const isIn = text !== name
-  if (!isSaid && !isIn)
-    return html`
-    <td dir="auto" title="${typed(text)}">${drawn}</td>`
-  // Whatever the name is written in, the row is read as all others.
-  const start = (document.dir === 'rtl' ? '\u200F' : '') + text.slice(0, text.length - name.length)
+  // Such a cell is read from the right there, though it may begin with a name in other letters.
+  const way = document.dir === 'rtl' && (isIn || text !== written) && '\u200F'
   return html`
-    <td title="${typed(text)}">${start}${isIn ? html`<bdi>${drawn}</bdi>` : drawn}</td>`
+    <td ${!way && !isIn && html`dir="auto"`} title="${typed(text)}">${way}${text.slice(0, text.length - name.length)}${isIn ? html`<bdi>${drawn}</bdi>` : drawn}</td>`
 }
 
 /** The cell that names what the row is about: the first with a text. */
