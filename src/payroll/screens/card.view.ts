@@ -3,6 +3,7 @@ import { plain, qfmt } from '../../core/money/money'
 import type { Employee } from '../../core/staff'
 import { action, onClick } from '../../core/ui/actions'
 import { cancelButton, closeAllModals, openModal } from '../../core/ui/dialogs'
+import { shortFor } from '../../core/ui/language/language'
 import { CO, fdate, S } from '../../core/ui/state'
 import { addMonths, monthText, p2, stepMonth, today } from '../../core/values/dates'
 import { type Html, html, typed } from '../../core/values/html'
@@ -99,7 +100,7 @@ function drawCard(employee: Employee): Html {
     ${drawDays(employee, month)}
     ${canPay() && drawLedger(employee)}
     <p>
-      Uniform: last ${uniform.last ? fdate(uniform.last) : 'never'} · next due ${monthText(uniform.next)}
+      Uniform: last ${uniform.last ? fdate(uniform.last) : shortFor('never', 'never given')} · next due ${monthText(uniform.next)}
       ${uniform.due && html`<b class="bad">(due now)</b>`}
     </p>`
 }

@@ -41,6 +41,7 @@ import {
   COLUMN_NOTES,
   columnSum,
   dayValue,
+  headOf,
   isSummed,
   monthName,
   msColsAll,
@@ -135,12 +136,12 @@ function lockOf(key: string): string | undefined {
 }
 
 function drawnColumn(column: SheetColumn): GridColumn<SheetRow> {
-  const { key, name, kind } = column
+  const { key, kind } = column
   const codes = key === 'code' ? shRows().map(({ e }) => e.code) : []
   const isText = TEXTS.includes(key)
   const lock = lockOf(key)
-  // The company named its own columns.
-  const head = key.startsWith('h:') ? name : said(name)
+  const called = headOf(column)
+  const head = typeof called === 'string' ? said(called) : called.plain
   return {
     key,
     label: typed(head),

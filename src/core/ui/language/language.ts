@@ -1,4 +1,4 @@
-import { type Html, type Typed, typed } from '../../values/html'
+import type { Html } from '../../values/html'
 import { type Speaker, tongueOf } from './tongue'
 import { APART, END, type Language, type Words } from './words'
 
@@ -38,4 +38,4 @@ export const inWords = (markup: Html) => markup.write(undefined, speaker)
 export const said = (text: string) => (speaker ? speaker.say(text).replaceAll(APART, '').replaceAll(END, '') : text)
 
 /** A text that is short for another one. "Left" means somebody who left, but in English an amount may be left, too. */
-export const shortFor = (text: string, whole: string): string | Typed => (speaker ? typed(said(whole)) : text)
+export const shortFor = (text: string, whole: string) => (speaker ? said(whole) : text)
