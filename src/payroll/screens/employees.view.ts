@@ -113,9 +113,7 @@ export const employees = list<Employee>({
   actions: [
     {
       key: 'open',
-      get label() {
-        return shortFor('Open', 'Open it')
-      },
+      label: 'Open',
       icon: 'id-card',
       on: onClick(empCard, ROW),
     },

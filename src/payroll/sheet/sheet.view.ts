@@ -43,7 +43,6 @@ import {
   dayValue,
   headOf,
   isSummed,
-  monthName,
   msColsAll,
   msDays,
   msShown,
@@ -320,7 +319,7 @@ export function install() {
     fill: true,
     acts: sheetActs,
     draw: tabs => html`
-      <section class="card" aria-label="Salary for ${monthName(sheetMonth())}">
+      <section class="card" aria-label="Salary for ${monthText(sheetMonth())}">
         ${tabs}${drawChoice()}${drawAlerts()}${sheet.draw()}${drawFoot()}
       </section>`,
   })

@@ -148,9 +148,7 @@ const reviews = list<PerformanceReview>({
     { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(dialog.open, ROW), when: isDraft },
     {
       key: 'view',
-      get label() {
-        return shortFor('Open', 'Open it')
-      },
+      label: 'Open',
       icon: 'eye',
       on: onClick(open, ROW),
       when: review => !isDraft(review),

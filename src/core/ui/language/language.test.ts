@@ -30,7 +30,7 @@ test.each([
   ['12 Jan 2027', '12 يناير 2027'],
   ['Total · Al Noor Trading', 'الإجمالي · Al Noor Trading'],
   ['Total · 2027-01', 'الإجمالي · \u20682027-01\u2069'],
-  ['Al Noor · 3 Jan', 'Al Noor · \u20683 يناير\u2069'],
+  ['Total · 3 Jan', 'الإجمالي · \u20683 يناير\u2069'],
   ['Al Noor Trading', 'Al Noor Trading'],
   ['1,200.50', '1,200.50'],
 ])('%j becomes %j', (english, arabic) => expect(speaker.say(english)).toBe(arabic))
