@@ -22,6 +22,8 @@ test.each([
   ['Total', 'الإجمالي'],
   ['+ total:', '+ الإجمالي:'],
   ['Total (1,200)', 'الإجمالي (1,200)'],
+  ['Total · 2027-01', 'الإجمالي · \u20682027-01\u2069'],
+  ['Total · 3 Jan', 'الإجمالي · \u20683 يناير\u2069'],
   ['  Total\n', '  الإجمالي\n'],
   ['INV-0012 created', 'تم إنشاء \u2068INV-0012\u2069'],
   ['Delete this invoice?', 'حذف \u2068فاتورة\u2069؟'],
@@ -29,8 +31,6 @@ test.each([
   ['1,205 documents', '\u20681,205\u2069 مستندات'],
   ['12 Jan 2027', '12 يناير 2027'],
   ['Total · Al Noor Trading', 'الإجمالي · Al Noor Trading'],
-  ['Total · 2027-01', 'الإجمالي · \u20682027-01\u2069'],
-  ['Total · 3 Jan', 'الإجمالي · \u20683 يناير\u2069'],
   ['Al Noor Trading', 'Al Noor Trading'],
   ['1,200.50', '1,200.50'],
 ])('%j becomes %j', (english, arabic) => expect(speaker.say(english)).toBe(arabic))
