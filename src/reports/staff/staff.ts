@@ -11,8 +11,7 @@ import { RUN_ST, runState } from '../../payroll/pay/runs'
 import { isGone } from '../../payroll/sheet/columns'
 import { EMP_STATUS } from '../../payroll/status'
 import type { ReportFilter } from '../filter'
-import type { ReportColumn, RowLink } from '../report'
-import { codes, texts } from '../report'
+import { codes, type ReportColumn, type RowLink, sentences, texts } from '../report'
 import { type ReportKind, report } from '../reports'
 
 // What the reports about employees have in common: whom they are limited to, and the salaries that they count.
@@ -106,11 +105,7 @@ export const staffReports =
       build(company, filter) {
         const made = build(company, filter)
         const runs = filter.drafts ? 'Includes draft pay runs.' : 'Approved and paid pay runs only.'
-        const notes = [limits(filter), kind.drafts && runs, made.note].filter(Boolean)
-        return {
-          ...made,
-          note: notes.length ? html`${notes.map((note, at) => html`${at > 0 && ' '}${note}`)}` : undefined,
-        }
+        return { ...made, note: sentences(limits(filter), kind.drafts && runs, made.note) }
       },
     })
   }
