@@ -1,6 +1,5 @@
 import { plain } from '../core/money/money'
 import { cancelButton, openModal } from '../core/ui/dialogs'
-import type { Called } from '../core/ui/forms/options'
 import { CO } from '../core/ui/state'
 import { today } from '../core/values/dates'
 import { type Html, html } from '../core/values/html'
@@ -18,7 +17,7 @@ const drawRow = ({ date, cells }: ScheduleRow) => html`
   </tr>`
 
 /** What becomes of something month by month. What is still to come steps back. */
-export function drawSchedule(heads: readonly Called[], rows: readonly ScheduleRow[]): Html {
+export function drawSchedule(heads: readonly string[], rows: readonly ScheduleRow[]): Html {
   const isFigure = (at: number) => typeof rows[0]?.cells[at] === 'number'
   return html`
     <div class="tbl">

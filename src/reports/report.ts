@@ -30,6 +30,8 @@ export type Cell = string | number | undefined
 /** Where a column isn't for everybody, others don't get to know what stands there. */
 export interface ReportColumn extends Pick<Access, 'right' | 'view'> {
   label: string
+  /** Its head isn't ours: a department, or a component of pay. */
+  isTyped?: boolean
   /** A text if nothing is said. Only money is rounded to the coins of the company; a state is shown as a pill. */
   kind?: 'code' | 'money' | 'number' | 'percent' | 'rate' | 'date' | 'state'
   /**

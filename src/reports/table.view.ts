@@ -156,7 +156,10 @@ export function drawTable(report: Report): { table: Html; drawn: number } {
   const table = html`
     <table class="list" style="${widths.style}">
       ${widths.cols}
-      <thead><tr>${cols.map(({ label }, at) => html`<th ${look(at)} title="${label}">${label}</th>`)}</tr></thead>
+      <thead><tr>${cols.map(({ label, isTyped }, at) => {
+        const head = isTyped ? typed(label) : label
+        return html`<th ${look(at)} title="${head}">${head}</th>`
+      })}</tr></thead>
       <tbody>${rows.map((row, at) => drawRow(cols, row, at))}</tbody>
       ${
         foot &&

@@ -14,6 +14,7 @@ import {
   allHeads,
   fixedPay,
   HEAD_METHODS,
+  isOurHead,
   newHead,
   ownAmount,
   type PayHead,
@@ -23,12 +24,13 @@ import {
 import { salaryAt, salaryEntry } from '../pay/salaries'
 import { shCols } from '../sheet/columns.view'
 import { employeeDialog } from './employee.view'
+import { headShown } from './payfields.view'
 import { STAFF_TABS } from './staff.view'
 
 const EDIT = { edit: 'payroll' }
 
 const component = form<PayHead>('comp', [
-  { key: 'n', label: 'Name', hint: 'e.g. Food allowance, Room rent' },
+  { key: 'n', label: 'Name', hint: 'e.g. Food allowance, Room rent', shown: headShown },
   {
     key: 'type',
     label: 'Type',
@@ -86,7 +88,7 @@ const components = list<Row>({
   view: 'payroll',
   rows: () => allHeads(CO()).map(head => ({ ...head, id: head.k })),
   columns: [
-    { key: 'n', label: 'Component', value: ({ n }) => n },
+    { key: 'n', label: 'Component', value: ({ n }) => n, words: ({ n }) => isOurHead(n) },
     {
       key: 'type',
       label: 'Type',

@@ -1,6 +1,7 @@
 import { isOwed } from '../../core/money/money'
 import type { Employee } from '../../core/staff'
 import { onClick, ROW } from '../../core/ui/actions'
+import { shortFor } from '../../core/ui/language/language'
 import { list } from '../../core/ui/list/list'
 import { CO, money } from '../../core/ui/state'
 import { html } from '../../core/values/html'
@@ -47,7 +48,7 @@ export const employees = list<Employee>({
     { key: 'phone', label: 'Phone', value: ({ phone }) => phone, hidden: true },
     {
       key: 'pay',
-      label: 'Pay',
+      label: () => shortFor('Pay', 'Salary'),
       kind: 'money',
       value: employee => num(employee.hourlyRate) || num(employee.dailyRate) || fixedPay(employee),
       text: payOf,
@@ -110,7 +111,12 @@ export const employees = list<Employee>({
     () => html`<button class="btn" ${onClick(shUploadModal)}>Upload employees</button>`,
   ],
   actions: [
-    { key: 'open', label: 'Open', icon: 'id-card', on: onClick(empCard, ROW) },
+    {
+      key: 'open',
+      label: 'Open',
+      icon: 'id-card',
+      on: onClick(empCard, ROW),
+    },
     { key: 'advance', label: 'Advance', icon: 'hand-coins', on: onClick(empTxModal, ROW, 'advance') },
   ],
   buttons: ['open', 'edit', 'advance'],

@@ -41,8 +41,8 @@ import {
   COLUMN_NOTES,
   columnSum,
   dayValue,
+  headOf,
   isSummed,
-  monthName,
   msColsAll,
   msDays,
   msShown,
@@ -135,12 +135,12 @@ function lockOf(key: string): string | undefined {
 }
 
 function drawnColumn(column: SheetColumn): GridColumn<SheetRow> {
-  const { key, name, kind } = column
+  const { key, kind } = column
   const codes = key === 'code' ? shRows().map(({ e }) => e.code) : []
   const isText = TEXTS.includes(key)
   const lock = lockOf(key)
-  // The company named its own columns.
-  const head = key.startsWith('h:') ? name : said(name)
+  const called = headOf(column)
+  const head = typeof called === 'string' ? said(called) : called.plain
   return {
     key,
     label: typed(head),
@@ -319,7 +319,7 @@ export function install() {
     fill: true,
     acts: sheetActs,
     draw: tabs => html`
-      <section class="card" aria-label="Salary for ${monthName(sheetMonth())}">
+      <section class="card" aria-label="Salary for ${monthText(sheetMonth())}">
         ${tabs}${drawChoice()}${drawAlerts()}${sheet.draw()}${drawFoot()}
       </section>`,
   })

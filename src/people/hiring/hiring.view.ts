@@ -9,7 +9,7 @@ import { choose } from '../../core/ui/forms/choose'
 import { form } from '../../core/ui/forms/form'
 import { named, textsIn } from '../../core/ui/forms/options'
 import { recordDialog } from '../../core/ui/forms/records'
-import { said } from '../../core/ui/language/language'
+import { said, shortFor } from '../../core/ui/language/language'
 import { list } from '../../core/ui/list/list'
 import { CO, fdate, S } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
@@ -41,6 +41,9 @@ declare module '../../core/ui/state' {
     hireRows?: number
   }
 }
+
+/** That of a book is something else. */
+const called = () => shortFor('Opening', 'Job opening')
 
 const HIRING = { edit: 'hr' }
 const STATES = {
@@ -81,7 +84,7 @@ const appDialog = recordDialog('applicants', {
   key: 'app',
   blank: company => newApplicant(company, S.hireJob),
   fields: [
-    { key: 'jobId', label: 'Opening', of: ['jobs'], only: ({ status }) => status === 'open', width: 'wide' },
+    { key: 'jobId', label: called, of: ['jobs'], only: ({ status }) => status === 'open', width: 'wide' },
     { key: 'name', label: 'Name' },
     { key: 'email', label: 'E-mail' },
     { key: 'phone', label: 'Phone' },
@@ -214,7 +217,7 @@ function drawBoard(): Html | false {
       <section class="card">
         <header>
           <h2>Applicants</h2>
-          ${choose({ id: 'hire-job', of: ['jobs'], chosen: opening?.id, hint: 'All openings', label: 'Opening' }, showJob)}
+          ${choose({ id: 'hire-job', of: ['jobs'], chosen: opening?.id, hint: 'All openings', label: called() }, showJob)}
         </header>
         <div class="in board">${stages.map(
           ({ stage, found }) => html`
@@ -234,7 +237,7 @@ const jobs = list<JobOpening>({
   of: 'jobs',
   rows: () => CO().jobs,
   columns: [
-    { key: 'title', label: 'Opening', value: ({ title }) => title },
+    { key: 'title', label: called, value: ({ title }) => title },
     { key: 'dept', label: 'Department', value: ({ dept }) => dept },
     { key: 'slots', label: 'Places', kind: 'number', value: ({ slots }) => num(slots) },
     { key: 'applied', label: 'Applicants', kind: 'number', value: opening => applied(opening).length },
@@ -248,7 +251,7 @@ const jobs = list<JobOpening>({
       draw: (label, { status }) => html`<span class="pill" style="--c: ${STATES[status].color}">${label}</span>`,
     },
   ],
-  add: () => ({ label: '+ Opening', on: onClick(jobDialog.open) }),
+  add: () => ({ label: `+ ${called()}`, on: onClick(jobDialog.open) }),
   buttons: ['edit'],
   empty: 'No openings yet.',
 })

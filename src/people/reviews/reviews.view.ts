@@ -6,6 +6,7 @@ import { cancelButton, closeModal, openModal, toast } from '../../core/ui/dialog
 import { drawFacts } from '../../core/ui/facts'
 import { form, tableOf } from '../../core/ui/forms/form'
 import { recordDialog } from '../../core/ui/forms/records'
+import { shortFor } from '../../core/ui/language/language'
 import { list } from '../../core/ui/list/list'
 import { CO, fdate } from '../../core/ui/state'
 import { type Html, html, typed } from '../../core/values/html'
@@ -29,7 +30,8 @@ const STATES = {
 } as const
 
 const nameOf = ({ empId }: PerformanceReview) => byId(CO().employees, empId)?.name ?? '?'
-const titleOf = (review: PerformanceReview) => `Review · ${nameOf(review)} · ${review.period}`
+const called = () => shortFor('Review', 'Performance review')
+const titleOf = (review: PerformanceReview) => `${called()} · ${nameOf(review)} · ${review.period}`
 
 const SCORES = [['0', '–'] as const, ...[1, 2, 3, 4, 5].map(score => [String(score), `${score} ★`] as const)]
 
@@ -141,10 +143,16 @@ const reviews = list<PerformanceReview>({
       draw: (label, { status }) => html`<span class="pill" style="--c: ${STATES[status].color}">${label}</span>`,
     },
   ],
-  add: () => ({ label: '+ Review', on: onClick(dialog.open) }),
+  add: () => ({ label: `+ ${called()}`, on: onClick(dialog.open) }),
   actions: [
     { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(dialog.open, ROW), when: isDraft },
-    { key: 'view', label: 'Open', icon: 'eye', on: onClick(open, ROW), when: review => !isDraft(review) },
+    {
+      key: 'view',
+      label: 'Open',
+      icon: 'eye',
+      on: onClick(open, ROW),
+      when: review => !isDraft(review),
+    },
     { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(dialog.del, ROW), when: isDraft },
   ],
   buttons: ['edit', 'view'],

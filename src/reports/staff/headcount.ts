@@ -20,7 +20,18 @@ import type { ReportFilter } from '../filter'
 import { inRange } from '../periods'
 import { codes, dates, numbers, type Report, type ReportRow, texts, totals } from '../report'
 import { report } from '../reports'
-import { isHereOn, shortTerms, staffOf, staffReports, statusName, terms, toEmployee, typedOrNot, UNSET } from './staff'
+import {
+  isHereOn,
+  ownHeads,
+  shortTerms,
+  staffOf,
+  staffReports,
+  statusName,
+  terms,
+  toEmployee,
+  typedOrNot,
+  UNSET,
+} from './staff'
 
 // Who works here, who came and who left.
 
@@ -264,7 +275,7 @@ function headcount(company: Company, filter: ReportFilter): Report {
   const departments = [...groupBy(staff, ({ dept }) => dept || UNSET)].sort(([one], [other]) => inOrder(one, other))
   return {
     title: 'Headcount Report (month end)',
-    cols: [...shortTerms('Month'), ...numbers(...departments.map(([name]) => name), 'Total')],
+    cols: [...shortTerms('Month'), ...ownHeads(numbers(...departments.map(([name]) => name))), ...numbers('Total')],
     rows: monthsOf(filter, staff).map(month => {
       const last = monthEnd(month)
       const counts = departments.map(([, staff]) => countOf(staff, employee => isHereOn(employee, last)))

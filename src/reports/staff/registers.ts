@@ -14,7 +14,7 @@ import type { ReportFilter } from '../filter'
 import { inRange } from '../periods'
 import { amounts, codes, dates, numbers, type Report, type ReportRow, salaries, states, texts, totals } from '../report'
 import { report } from '../reports'
-import { shortTerms, terms } from './staff'
+import { ownHeads, shortTerms, terms } from './staff'
 
 // What payroll clerks look up month after month: who was charged, who was lent something, who was absent.
 
@@ -35,10 +35,11 @@ function charges(company: Company, filter: ReportFilter): Report {
       return [{ cells: [monthText(month), ...codeAndName(company, empId), ...figures, status] }]
     })
   })
-  const figures = ['Fines', ...heads.map(({ n }) => n), 'Deduction', 'Bonus', 'Advance recovery']
+  const own = ownHeads(amounts(...heads.map(({ n }) => n)))
+  const figures = [...amounts('Fines'), ...own, ...amounts('Deduction', 'Bonus', 'Advance recovery')]
   return {
     title: 'Fines, Uniform, Bonus & Deductions Register',
-    cols: [...shortTerms('Month'), ...codes('Code'), ...texts('Employee'), ...amounts(...figures), ...states('Status')],
+    cols: [...shortTerms('Month'), ...codes('Code'), ...texts('Employee'), ...figures, ...states('Status')],
     rows,
     foot: totals(
       rows,

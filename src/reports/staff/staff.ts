@@ -6,12 +6,12 @@ import type { Employee, PayRun, PayRunRow } from '../../core/staff'
 import { monthText } from '../../core/values/dates'
 import { type Html, html, typed } from '../../core/values/html'
 import { inOrder } from '../../core/values/values'
+import { isOurHead } from '../../payroll/pay/components'
 import { RUN_ST, runState } from '../../payroll/pay/runs'
 import { isGone } from '../../payroll/sheet/columns'
 import { EMP_STATUS } from '../../payroll/status'
 import type { ReportFilter } from '../filter'
-import type { RowLink } from '../report'
-import { codes, sentences, texts } from '../report'
+import { codes, type ReportColumn, type RowLink, sentences, texts } from '../report'
 import { type ReportKind, report } from '../reports'
 
 // What the reports about employees have in common: whom they are limited to, and the salaries that they count.
@@ -27,6 +27,10 @@ export const shortTerms = (...labels: string[]) => codes(...labels).map(column =
 /** Columns of what people typed, or left empty. */
 export const typedOrNot = (...labels: string[]) =>
   texts(...labels).map(column => ({ ...column, words: (text: string) => text === UNSET }))
+
+/** Columns whose heads were typed, but for those that we named. */
+export const ownHeads = (columns: readonly ReportColumn[]) =>
+  columns.map(column => ({ ...column, isTyped: column.label !== UNSET && !isOurHead(column.label) }))
 
 /** The employees that somebody wants to see. Who left is among them where his status was chosen, or in `all`. */
 export function staffOf(company: Company, { dept, site, status, who = '' }: ReportFilter, all = false) {

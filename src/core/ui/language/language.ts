@@ -1,4 +1,4 @@
-import { type Html, type Typed, typed } from '../../values/html'
+import type { Html } from '../../values/html'
 import { type Speaker, tongueOf } from './tongue'
 import { APART, END, type Language, type Words } from './words'
 
@@ -31,6 +31,9 @@ export function speak(code: string): string {
 
 export const tongue = () => speaker
 
+/** A text that is short for another one. "Left" means somebody who left, but in English an amount may be left, too. */
+export const shortFor = (text: string, whole: string) => (speaker ? said(whole) : text)
+
 /** Markup as the window shows it. */
 export const inWords = (markup: Html) => markup.write(undefined, speaker)
 
@@ -39,6 +42,3 @@ export const said = (text: string) => (speaker ? speaker.say(text).replaceAll(AP
 
 /** The ways in which somebody may seek one of our texts: as the window shows it, and as papers have it. */
 export const spoken = (text: string): string[] => [...new Set([said(text), text])]
-
-/** A text that is short for another one. "Left" means somebody who left, but in English an amount may be left, too. */
-export const shortFor = (text: string, whole: string): string | Typed => (speaker ? typed(said(whole)) : text)

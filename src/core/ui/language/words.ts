@@ -122,7 +122,9 @@ export function reader(language: Language, words: Words, missed?: (text: string)
   function inTurn(text: string, between: RegExp): string | undefined {
     const pieces = text.split(between)
     const said = pieces.length > 1 ? pieces.map((piece, at) => (at % 2 ? undefined : translate(piece))) : []
-    return said.some(Boolean) ? pieces.map((piece, at) => said[at] ?? piece).join('') : undefined
+    // Beside other letters, the parts of "2027-01" and of "3 يناير" would change places.
+    const apart = (piece: string) => (/^\d.*[^\d.,]/.test(piece) ? APART + piece + END : piece)
+    return said.some(Boolean) ? pieces.map((piece, at) => apart(said[at] ?? piece)).join('') : undefined
   }
 
   const translate = (text: string): string | undefined =>

@@ -2,6 +2,7 @@ import { audit } from '../../../core/audit'
 import { action, FILES, onClick, onFiles } from '../../../core/ui/actions'
 import { cancelButton, closeModal, openModal, toast } from '../../../core/ui/dialogs'
 import { choose } from '../../../core/ui/forms/choose'
+import { shortFor } from '../../../core/ui/language/language'
 import { list } from '../../../core/ui/list/list'
 import { CO, counted, F, S } from '../../../core/ui/state'
 import { drawTabs } from '../../../core/ui/tabs'
@@ -121,8 +122,14 @@ const days = list<ClockDay>({
   columns: [
     { key: 'employee', label: 'Employee', value: ({ employee }) => employee.name },
     { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
-    { key: 'in', label: 'In', kind: 'code', value: day => day.in },
-    { key: 'out', label: 'Out', kind: 'code', value: ({ out }) => out ?? 'no out', words: true },
+    { key: 'in', label: () => shortFor('In', 'Time in'), kind: 'code', value: day => day.in },
+    {
+      key: 'out',
+      label: () => shortFor('Out', 'Time out'),
+      kind: 'code',
+      value: ({ out }) => out ?? 'no out',
+      words: true,
+    },
     { key: 'h', label: 'Hours', kind: 'number', value: ({ day }) => hours(num(day.h)) },
     { key: 'ot', label: 'Overtime', kind: 'number', value: ({ day }) => hours(num(day.ot)) },
     { key: 'before', label: 'Replaces', kind: 'code', value: ({ before }) => cellText(CO(), before) },
