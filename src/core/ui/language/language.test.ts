@@ -6,6 +6,7 @@ import type { Words } from './words'
 const words: Words = {
   Total: 'الإجمالي',
   Invoice: 'فاتورة',
+  'VAT return': 'VAT – الإقرار',
   Open: 'مفتوح',
   '[Open]': 'فتح',
   Reason: 'السبب',
@@ -36,6 +37,7 @@ test.each([
   ['January 2027', 'يناير 2027'],
   ['Mon', 'الاثنين'],
   ['Total · Al Noor Trading', 'الإجمالي · Al Noor Trading'],
+  ['VAT return', '\u200FVAT – الإقرار'],
   ['Al Noor Trading', 'Al Noor Trading'],
   ['1,200.50', '1,200.50'],
 ])('%j becomes %j', (english, arabic) => expect(speaker.say(english)).toBe(arabic))

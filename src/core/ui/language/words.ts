@@ -10,6 +10,13 @@ export type Language = keyof typeof FORMS
 /** Around what fills a gap, so that it doesn't turn the words beside it round. */
 export const [APART, END] = ['\u2068', '\u2069']
 
+/** Where a text goes the way of its first letter, ours go from the right, also those that begin with "VAT". */
+export const fromRight = (text: string) =>
+  /^[^\p{L}]*[a-z]/iu.test(text) && /\p{Script=Arabic}/u.test(text) ? `\u200F${text}` : text
+
+/** A text without the marks that keep its parts in order. */
+export const unmarked = (text: string) => text.replace(/[\u200E\u200F\u2068\u2069]/g, '')
+
 /** A text is some words, a gap, or a tag. */
 type Part = string | { gap: number; isOurs: boolean } | { tag: string }
 
@@ -142,7 +149,7 @@ export function reader(language: Language, words: Words, missed?: (text: string)
     const [, start = '', inner = '', end = ''] = /^(\s*)(.*?)(\s*)$/s.exec(text) ?? []
     const found = translate(inner.replace(/\s+/g, ' '), isAct)
     if (found === undefined) missed?.(inner)
-    const said = start + (found ?? inner) + end
+    const said = start + (found === undefined ? inner : fromRight(found)) + end
     if (known.size > MOST) known.clear()
     known.set(key, said)
     return said
