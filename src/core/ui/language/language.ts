@@ -37,5 +37,8 @@ export const inWords = (markup: Html) => markup.write(undefined, speaker)
 /** One of our texts as the window shows it: to measure it, or to find it by what the user reads. */
 export const said = (text: string) => (speaker ? unmarked(speaker.say(text)) : text)
 
+/** A name as it is, or a day as the window shows it: its month is ours. */
+export const dated = (text: string) => (speaker ? speaker.asItIs(text) : text)
+
 /** The ways in which somebody may seek one of our texts: as the window shows it, and as papers have it. */
 export const spoken = (text: string): string[] => [...new Set([said(text), text])]

@@ -16,6 +16,8 @@ const toMarkup = (text: string) => text.replaceAll(APART, '<bdi>').replaceAll(EN
 export interface Speaker extends Tongue {
   /** A text with marks around what fills its gaps. */
   say(text: string): string
+  /** A name, or a day with its month. */
+  asItIs(text: string): string
 }
 
 /** Says markup in a language. Each template is put into it once. */
@@ -53,6 +55,7 @@ export function tongueOf(language: Language, words: Words, missed?: (text: strin
 
   return {
     say,
+    asItIs,
     pieces({ parts, values }) {
       // Only what was written as a template is ours.
       if (!('raw' in parts)) return parts
