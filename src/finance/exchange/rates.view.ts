@@ -27,7 +27,7 @@ const fields: Field<NewRate>[] = [
       CURRENCIES.filter(({ code }) => isForeign(CO(), code)).map(({ code, c }) => [code, c[0] ?? ''] as const),
   },
   { key: 'date', label: 'Date', kind: 'date' },
-  { key: 'rate', label: () => String(shortFor('Rate', 'Exchange rate')), kind: 'number' },
+  { key: 'rate', label: () => shortFor('Rate', 'Exchange rate'), kind: 'number' },
   { key: 'src', label: 'Source', hint: 'e.g. Central Bank, bank statement' },
   { key: 'note', label: 'Note (reason for a correction)' },
 ]
