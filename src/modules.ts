@@ -80,6 +80,7 @@ import * as typeNames from './documents/settings/typenames.view'
 import * as finding from './experience/finding.view'
 import * as gettingStarted from './experience/gettingstarted.view'
 import * as help from './experience/help.view'
+import * as languages from './experience/languages/languages.view'
 import * as homePages from './experience/layouts/layouts.view'
 import * as motion from './experience/motion.view'
 import * as recent from './experience/recent.view'
@@ -470,7 +471,7 @@ const modules: { install(): void }[] = [
   ...[fifoReport, movementReports, lookups, taskReport],
   ...[retailReports, einvoiceReport, attendanceReports, payrollReports, peopleReports, staffRegisters],
   ...[headcountReports, dayReports, salaryReports, payingReports],
-  ...[layoutChoice, screenLooks, letters, sorting, privacy, aiConnection],
+  ...[layoutChoice, languages, screenLooks, letters, sorting, privacy, aiConnection],
   ...[alerts, alertReports, alertCards, asking],
   ...[oldParties, oldItems, oldBin, folders, typeNames],
   ...[search, favouriteScreens, help, recent, foundRecords, finding],

@@ -34,7 +34,7 @@ function drawAlert(alert: IntelAlert): Html {
   return html`
     <li>
       <div>
-        <b>${on ? linked(kind, on) : kind}</b> <bdi>${what}</bdi>
+        <b>${on ? linked(html`${kind}`, on) : kind}</b> <bdi>${what}</bdi>
         <span class="pill" style="--c: ${COLORS[sev]}">${LEVELS[sev]}</span><br>
         <bdi class="muted small">${why}</bdi>
       </div>

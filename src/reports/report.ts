@@ -28,6 +28,8 @@ export interface ReportColumn extends Pick<Access, 'right' | 'view'> {
   label: string
   /** A text if nothing is said. Only money is rounded to the coins of the company; a state is shown as a pill. */
   kind?: 'code' | 'money' | 'number' | 'percent' | 'rate' | 'date' | 'state'
+  /** Its texts are ours, such as kinds of documents, and are shown in the user's language. So are heads and sums. */
+  words?: true
 }
 
 export interface ReportRow {

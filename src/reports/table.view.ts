@@ -3,13 +3,14 @@ import { byId } from '../core/records/records'
 import { purposeRecord } from '../core/trade/payments'
 import { action, mayClick, onClick, onEnd } from '../core/ui/actions'
 import { recordEditors } from '../core/ui/forms/records'
+import { said } from '../core/ui/language/language'
 import { type Column, isFigure } from '../core/ui/list/columns'
 import { boldWidthOf } from '../core/ui/list/letters'
 import { firstRows, stateOf } from '../core/ui/list/state'
 import { columnWidths } from '../core/ui/list/widths'
 import { stPill } from '../core/ui/pills'
 import { CO, S } from '../core/ui/state'
-import { type Html, html } from '../core/values/html'
+import { type Html, html, typed } from '../core/values/html'
 import { preview } from '../documents/output/preview.view'
 import { editRec, hasEditor } from '../finance/entries.view'
 import { rxView } from '../shell/records.view'
@@ -66,32 +67,37 @@ export function asListed({ cols, foot }: Report): Column<ReportRow>[] {
     value: ({ cells }) => cells[at],
     text: ({ cells }) => textIn(CO(), column, cells[at]),
     total: typeof foot?.[at] === 'number' || undefined,
-    draw: (text, row) => dressed(column, text, row),
+    words: row => isOurs(column, row),
+    draw: (text, row) => dressed(column, row.cells[at], text, row),
   }))
 }
+
+const isOurs = ({ kind, words }: ReportColumn, { bold }: ReportRow) =>
+  words || bold || kind === 'state' || kind === 'date'
 
 const STATES = ['paid', 'unpaid', 'partial', 'overdue']
 /** Of stock. An alert may be of low importance. */
 const LOW = 'LOW'
 
-function dressed({ kind }: ReportColumn, text: string, { bold }: ReportRow): Html {
-  const state = text.toLowerCase()
-  if (kind === 'state' && (STATES.includes(state) || text === LOW)) return stPill(state)
-  return bold && text ? html`<b>${text}</b>` : html`${text}`
+function dressed({ kind }: ReportColumn, cell: Cell, text: Html, { bold }: ReportRow): Html {
+  const state = String(cell).toLowerCase()
+  if (kind === 'state' && (STATES.includes(state) || cell === LOW)) return stPill(state)
+  return bold && text.text ? html`<b>${text}</b>` : text
 }
 
 function drawCell(column: ReportColumn, cell: Cell, row: ReportRow, on?: Html): Html {
-  const text = textIn(CO(), column, cell)
+  const written = textIn(CO(), column, cell)
+  const text = isOurs(column, row) ? said(written) : written
   const isNumber = isFigure({ kind: listedAs(column, false) })
   const look = isNumber ? html`class="n${text.startsWith('−') && ' bad'}"` : html`dir="auto"`
   return html`
-    <td ${look} title="${!isNumber && text}">${on ? drawLink(text, on) : dressed(column, text, row)}</td>`
+    <td ${look} title="${!isNumber && typed(text)}">${on ? drawLink(text, on) : dressed(column, cell, typed(text), row)}</td>`
 }
 
 /** Only the name can be pressed, not what moves it in. */
 function drawLink(text: string, on: Html): Html {
   const name = text.trimStart()
-  return html`${text.slice(0, text.length - name.length)}<button class="link" title="${name}" ${on}>${name}</button>`
+  return html`${text.slice(0, text.length - name.length)}<button class="link" title="${typed(name)}" ${on}>${typed(name)}</button>`
 }
 
 /** The cell that names what the row is about: the first with a text. */
@@ -113,7 +119,7 @@ function drawRow(cols: readonly ReportColumn[], row: ReportRow, at: number): Htm
 }
 
 /** What a word below a column takes, such as "Closing". */
-const wordWidth = (cell: Cell, at: number) => [at, typeof cell === 'string' ? boldWidthOf(cell) + 0.2 : 0]
+const wordWidth = (cell: Cell, at: number) => [at, typeof cell === 'string' ? boldWidthOf(said(cell)) + 0.2 : 0]
 
 /** A statement is seen whole, unless the company knows so many. */
 const MOST_STATED = 1000

@@ -21,8 +21,9 @@ import { action, onClick } from '../core/ui/actions'
 import { closeAllModals, openDialogs, toast } from '../core/ui/dialogs'
 import { renewForms } from '../core/ui/forms/standing'
 import { unfinished } from '../core/ui/forms/unfinished'
+import { learn } from '../core/ui/language/language'
 import { gates, isWorking, listen, render, renderSoon } from '../core/ui/page'
-import { applyUI } from '../core/ui/prefs'
+import { applyUI, UIP } from '../core/ui/prefs'
 import { CO, companyOpened, forgetScreen, openCompany, S } from '../core/ui/state'
 import { type Html, html } from '../core/values/html'
 import { chooseFolder } from './data/datafolder.view'
@@ -122,6 +123,8 @@ export async function boot() {
   gates.unshift(() => (isDateOdd() ? undefined : card))
   saveMessages.push(toast)
   for (const steps of [storeLoaded, companyOpened]) steps.push(() => void prepare())
+  // Without its words, the window speaks English.
+  await learn(UIP().lang).catch(console.error)
   runEach([applyUI, listen, render])
   addEventListener('beforeunload', event => {
     if (rest.now() && !isTyping()) return

@@ -1,10 +1,7 @@
 import { expect, test } from 'vitest'
 import { changeSettings } from '../core/settings/changesettings'
-import { closeAllModals } from '../core/ui/dialogs'
-import { render, trigger } from '../core/ui/page'
 import { CO, SET } from '../core/ui/state'
-import { VIEWS } from '../shell/menu/menu.view'
-import { begin } from './walk.view'
+import { eachScreen } from './screens.view'
 
 const FOREIGN = /\b(VAT|UAE|TRN|FTA|MOHRE|GCC|Emirates ID|[Ee]mirate)\b/
 
@@ -24,36 +21,11 @@ function* texts(): Generator<string> {
 
 test('a company in India reads the words of its own country on all screens and in their dialogs', async () => {
   const found = new Set<string>()
-  const pressed = new Set<string>()
-  function open(view: string) {
-    begin(view)
-    changeSettings(CO(), { country: 'IN', features: { ...SET().features, peppol: false } })
-    render()
-  }
   function read() {
     // A button may have opened the demo.
     if (SET().country !== 'IN') return
     for (const text of texts()) if (FOREIGN.test(text) && !KNOWN.test(text.trim())) found.add(text.trim())
   }
-  const buttons = () => [...document.querySelectorAll('#main button[data-onclick]:not([hidden])')]
-  const callOf = (button: Element) => button.getAttribute('data-onclick') ?? ''
-  for (const view of Object.keys(VIEWS)) {
-    open(view)
-    read()
-    for (const [at, call] of buttons().map(callOf).entries()) {
-      // The records of a list have the same buttons.
-      const [key, tab] = JSON.parse(call)
-      const name = /tab$|^showList$/i.test(key) ? call : `${key} ${tab === undefined}`
-      if (pressed.has(name)) continue
-      pressed.add(name)
-      // Only what led elsewhere takes a new beginning.
-      if (callOf(buttons()[at] ?? document.body) !== call) open(view)
-      trigger('click', buttons()[at] as Element)
-      await new Promise(later => setTimeout(later))
-      read()
-      closeAllModals()
-      render()
-    }
-  }
+  await eachScreen(read, () => changeSettings(CO(), { country: 'IN', features: { ...SET().features, peppol: false } }))
   expect([...found]).toEqual([])
 })

@@ -4,7 +4,7 @@ import { stored } from '../../core/kinds/references'
 import { put } from '../../core/records/records'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { askConfirm, askText, toast } from '../../core/ui/dialogs'
-import { named, textsIn } from '../../core/ui/forms/options'
+import { textsIn, typedNames } from '../../core/ui/forms/options'
 import { standingForm } from '../../core/ui/forms/standing'
 import { list } from '../../core/ui/list/list'
 import { drawListTabs, showList, toAddTo } from '../../core/ui/list/tabs'
@@ -49,13 +49,13 @@ const entry = standingForm<Entry>(
     {
       key: 'group',
       label: 'Customer group',
-      options: () => [['', 'All groups'], ...named(textsIn(CO().customers, 'group'))],
+      options: () => [['', 'All groups'], ...typedNames(textsIn(CO().customers, 'group'))],
       part: 'who',
     },
     {
       key: 'region',
       label: 'Region',
-      options: () => [['', 'All regions'], ...named(textsIn(CO().customers, 'region'))],
+      options: () => [['', 'All regions'], ...typedNames(textsIn(CO().customers, 'region'))],
       part: 'who',
     },
     { key: 'bought', label: 'Bought in the last … days', ...DAYS },

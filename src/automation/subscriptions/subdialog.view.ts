@@ -10,7 +10,7 @@ import { linked } from '../../core/ui/figures'
 import { form } from '../../core/ui/forms/form'
 import { CO, fdate } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import type { Figure } from '../../core/values/values'
 import { preview } from '../../documents/output/preview.view'
 import { billNow } from './billing'
@@ -153,7 +153,7 @@ function drawDoc(id: string): Html | false {
   const left = doc.type === 'TI' && live(doc) ? balanceOf(CO(), doc) : 0
   return html`
     <tr>
-      <td>${linked(`${typeName(CO(), doc.type)} ${doc.number}`, onClick(preview, id))}</td>
+      <td>${linked(html`${typeName(CO(), doc.type)} ${typed(doc.number)}`, onClick(preview, id))}</td>
       <td>${fdate(doc.date)}</td>
       <td class="n">${isOwed(CO(), left) && html`<b class="bad">unpaid ${plain(CO(), left)}</b> · `}${plain(CO(), totalsOf(CO(), doc).total)}</td>
     </tr>`

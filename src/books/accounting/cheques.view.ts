@@ -66,12 +66,20 @@ const table = list<Payment>({
       label: 'Direction',
       kind: 'code',
       value: payment => (payMoved(CO(), payment) > 0 ? 'Received' : 'Issued'),
+      words: true,
       extra: true,
     },
     { key: 'party', label: 'Party / document', value: payment => purposeOf(CO(), payment).party, room: 2 },
     { key: 'document', label: 'Document', value: payment => purposeOf(CO(), payment).number, behind: 'party' },
     { key: 'amount', label: 'Amount', kind: 'money', value: payment => Math.abs(payCash(CO(), payment)) },
-    { key: 'status', label: 'Status', kind: 'code', value: payment => chequeState(CO(), payment), draw: stPill },
+    {
+      key: 'status',
+      label: 'Status',
+      kind: 'code',
+      value: payment => chequeState(CO(), payment),
+      words: true,
+      draw: (_, payment) => stPill(chequeState(CO(), payment)),
+    },
   ],
   actions: [
     {

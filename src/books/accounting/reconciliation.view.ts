@@ -68,7 +68,7 @@ const rowsOf = derivedFor((company, acc: string, from: string, to: string): read
   toReconcile(company, acc, from, to).map((line, at) => ({ ...line, id: String(at) })),
 )
 
-const drawTick = (_: string, { id, src, isCleared, ref }: Row) => html`
+const drawTick = (_: Html, { id, src, isCleared, ref }: Row) => html`
   <input type="checkbox" id="recon-${id}-tick" aria-label="Cleared: ${ref}" ${isCleared && 'checked'}
     ${refusal({ edit: 'books' }) && 'disabled'} ${src && onChange(clearTx, src.k, src.id, src.part ?? '', CHECKED)}>`
 

@@ -1,4 +1,4 @@
-import { type Html, html, raw } from '../values/html'
+import { type Html, html, raw, typed } from '../values/html'
 import { mayClick } from './actions'
 
 /** A figure that stands above a list: what it is, how much, and what it is made of. */
@@ -52,6 +52,8 @@ export const drawBars = (bars: readonly Bar[]): Html => html`
       </li>`,
   )}</ul>`
 
-/** A name that opens its record, for whoever may do that. */
-export const linked = (name: string, on: Html): Html =>
-  mayClick(on) ? html`<button class="link" ${on}>${name}</button>` : html`${name}`
+/** A name that opens its record, for whoever may do that. What isn't typed comes as markup. */
+export function linked(name: string | Html, on: Html): Html {
+  const shown = typeof name === 'string' ? typed(name) : name
+  return mayClick(on) ? html`<button class="link" ${on}>${shown}</button>` : shown
+}

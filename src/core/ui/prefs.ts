@@ -1,3 +1,4 @@
+import { speak } from './language/language'
 import { forgetShown } from './redraw'
 
 /** What belongs to this computer instead of the data: how the screens look, and where the user was. */
@@ -104,8 +105,9 @@ export function applyUI() {
   classList.toggle('qlmo', motionOn(prefs) && !systemCalm?.matches)
   style.zoom = scale === 100 ? '' : String(scale / 100)
   document.documentElement.style.setProperty('--font-body', fontOf(prefs)?.stack ?? '')
-  document.documentElement.lang = lang
-  document.documentElement.dir = lang === 'en' ? 'ltr' : 'rtl'
+  const spoken = speak(lang)
+  document.documentElement.lang = spoken
+  document.documentElement.dir = spoken === 'en' ? 'ltr' : 'rtl'
   forgetShown()
   // To ask takes a moment, and no dialog is open yet.
   globalThis.requestIdleCallback?.(() => classList.toggle('blurs', hasGraphicsCard()))

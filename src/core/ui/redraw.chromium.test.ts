@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import { chance } from '../sample/chance'
 import { html } from '../values/html'
+import { learn, wordLists } from './language/language'
 import { applyUI } from './prefs'
-import { markupPasses, redraw, touch } from './redraw'
+import { redraw, touch } from './redraw'
 
 test('what is being typed, its caret and a scrolled list survive a redraw', () => {
   const page = (rows: number, sought: string) => html`
@@ -28,18 +29,20 @@ test('what is being typed, its caret and a scrolled list survive a redraw', () =
   }
 })
 
-test('another language changes what is on the page already', () => {
+test('another language changes what is on the page already, and English comes back', async () => {
   const root = document.createElement('div')
-  markupPasses.push(fresh => {
-    for (const element of fresh.querySelectorAll('p')) element.textContent += ` ${document.documentElement.lang}`
-  })
-  for (const lang of ['ar', 'ur'] as const) {
+  for (const [lang, said] of [
+    ['ar', 'الإجمالي'],
+    ['ur', 'کل'],
+    ['en', 'Total'],
+  ] as const) {
+    if (lang !== 'en') wordLists.set(lang, { language: lang, read: async () => ({ Total: said }) })
+    await learn(lang)
     localStorage.setItem('ql-ui', JSON.stringify({ lang }))
     applyUI()
     redraw(root, html`<p>Total</p>`)
-    expect(root.textContent).toBe(`Total ${lang}`)
+    expect([document.documentElement.dir, root.textContent]).toEqual([lang === 'en' ? 'ltr' : 'rtl', said])
   }
-  markupPasses.length = 0
 })
 
 test('whatever comes, goes, moves or is typed, the page shows what was drawn', () => {

@@ -1,8 +1,6 @@
 import { Idiomorph } from 'idiomorph'
 import { esc, type Html, isSame } from '../values/html'
-
-/** Change fresh markup before it is shown, in module order: translation, for one. */
-export const markupPasses: ((fresh: DocumentFragment) => void)[] = []
+import { inWords, tongue } from './language/language'
 
 /** What an element shows: all of its markup, and that of table rows and fields under their ids. */
 interface Shown {
@@ -11,7 +9,7 @@ interface Shown {
 }
 let shown = new WeakMap<HTMLElement, Shown>()
 
-/** For another language: the next draw takes all markup through the passes again. */
+/** The next draw reads all markup again. */
 export function forgetShown() {
   shown = new WeakMap()
 }
@@ -25,7 +23,7 @@ export function redraw(root: HTMLElement, markup: Html) {
   // Most of the time one part of the page changes, and a long list behind it stays as it is.
   if (!before || !isSame(before.markup, markup)) {
     const { short, pieces } = shorten(markup, before?.pieces)
-    if (!change(root, read(short))) change(root, read(markup.text))
+    if (!change(root, read(short))) change(root, read(inWords(markup)))
     shown.set(root, { markup, pieces })
   }
   restoreFields(root, touched)
@@ -34,7 +32,6 @@ export function redraw(root: HTMLElement, markup: Html) {
 function read(markup: string): DocumentFragment {
   const template = document.createElement('template')
   template.innerHTML = markup
-  for (const pass of markupPasses) pass(template.content)
   return template.content
 }
 
@@ -50,8 +47,8 @@ function shorten(markup: Html, before?: Map<string, Html>) {
     if (pieces.has(id)) isClear = false
     pieces.set(id, part)
     if (isSame(part, before?.get(id))) return `${part.parts[0]}${esc(id)}" data-same></${tag}>`
-  })
-  return isClear ? { short, pieces } : { short: markup.text }
+  }, tongue())
+  return isClear ? { short, pieces } : { short: inWords(markup) }
 }
 
 const tags = new WeakMap<readonly string[], string | false>()

@@ -16,7 +16,7 @@ import { saveFile } from '../../core/ui/output/save'
 import { stPill } from '../../core/ui/pills'
 import { CO, counted, F, money, SET } from '../../core/ui/state'
 import { lastMonths, monthEnd, nameOfMonth, today } from '../../core/values/dates'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { num, sumsBy } from '../../core/values/values'
 import { barChart, CAT_COLORS, donut } from '../../printing/charts'
 import { SHORTCUTS } from '../../shell/menu/keys.view'
@@ -31,7 +31,7 @@ function colorOf(category: string): string {
   return CAT_COLORS.at(at < 0 ? -1 : at % CAT_COLORS.length) ?? ''
 }
 
-const drawCategory = (name: string) => html`<span class="kind" style="--c: ${colorOf(name)}">${name}</span>`
+const drawCategory = (name: string) => html`<span class="kind" style="--c: ${colorOf(name)}">${typed(name)}</span>`
 
 const whatFor = ({ lines }: Expense) =>
   lines.map(line => (expQty(line) === 1 ? line.desc : `${qfmt(CO(), line.qty)} × ${line.desc}`)).join(', ')
@@ -56,7 +56,7 @@ const expenses = list<Expense>({
       key: 'category',
       label: 'Category',
       value: ({ category }) => category,
-      draw: drawCategory,
+      draw: (_, { category }) => drawCategory(category),
     },
     { key: 'lines', label: 'What was bought', value: whatFor, extra: true },
     { key: 'ref', label: 'Bill no.', value: ({ ref }) => ref, hidden: true },
@@ -72,7 +72,8 @@ const expenses = list<Expense>({
       label: 'Status',
       kind: 'code',
       value: expense => expStatus(CO(), expense),
-      draw: status => stPill(status),
+      words: true,
+      draw: (_, expense) => stPill(expStatus(CO(), expense)),
     },
   ],
   filters: [

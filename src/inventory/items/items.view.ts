@@ -9,7 +9,7 @@ import { matchNotes } from '../../core/ui/forms/choose'
 import { named } from '../../core/ui/forms/options'
 import { list, toAdd } from '../../core/ui/list/list'
 import { CO, counted, F, money } from '../../core/ui/state'
-import { html } from '../../core/values/html'
+import { html, typed } from '../../core/values/html'
 import { colorFor, num } from '../../core/values/values'
 import { exportList, importModal } from '../../imports/importing.view'
 import { binAct } from '../../shell/bin.view'
@@ -32,7 +32,7 @@ const MEASURES = { qty: '', dim: 'by size', dimsum: 'by L+W+H', weight: 'by weig
 const margin = ({ id, price }: Item) =>
   num(price) ? Math.round(((num(price) - avgCost(CO(), id)) / num(price)) * 100) : 0
 
-const drawCategory = (name: string) => html`<span class="kind" style="--c: ${colorFor(name)}">${name}</span>`
+const drawCategory = (name = '') => html`<span class="kind" style="--c: ${colorFor(name)}">${typed(name)}</span>`
 
 /** Whether an item is used up, or soon will be. */
 function shortage(item: Item) {
@@ -88,7 +88,7 @@ export const items = list<Item>({
       key: 'category',
       label: 'Category',
       value: ({ category }) => category,
-      draw: drawCategory,
+      draw: (_, { category }) => drawCategory(category),
       room: 2,
       extra: true,
     },

@@ -3,7 +3,7 @@ import type { Employee } from '../../core/staff'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/forms/form'
-import { named, textsIn } from '../../core/ui/forms/options'
+import { textsIn, typedNames } from '../../core/ui/forms/options'
 import { list } from '../../core/ui/list/list'
 import { CO, money } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
@@ -50,7 +50,7 @@ const component = form<PayHead>('comp', [
     key: 'depts',
     label: 'Departments (none ticked = everyone)',
     kind: 'ticks',
-    options: () => named(textsIn(CO().employees, 'dept')),
+    options: () => typedNames(textsIn(CO().employees, 'dept')),
     hint: 'No departments on employees yet',
   },
   {

@@ -1,5 +1,5 @@
 import { action, CHECKED, onChange, onClick, VALUE } from '../../core/ui/actions'
-import { named, textsIn } from '../../core/ui/forms/options'
+import { type Called, textsIn, typedNames } from '../../core/ui/forms/options'
 import { CO } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
 import { EMP_STATUS } from '../../payroll/status'
@@ -9,7 +9,7 @@ import type { ReportKind } from '../reports'
 
 const repEverybody = action('repEverybody', { view: 'rep' }, () => limit({ dept: '', site: '', status: '', who: '' }))
 
-type Choices = readonly (readonly [value: string, name: string])[]
+type Choices = readonly (readonly [value: string, name: Called])[]
 
 function drawChoice(key: 'dept' | 'site' | 'status', label: string, all: string, choices: Choices, chosen = ''): Html {
   const options = [['', all] as const, ...choices].map(
@@ -21,7 +21,7 @@ function drawChoice(key: 'dept' | 'site' | 'status', label: string, all: string,
 /** Limits a report to some of the employees. What is chosen here stays for the next one. */
 export function drawStaffFilter({ staff, drafts: hasDrafts }: ReportKind, filter: ReportFilter): Html {
   const { dept, site, status, who, drafts } = filter
-  const inUse = (key: 'dept' | 'site') => named(textsIn(CO().employees, key))
+  const inUse = (key: 'dept' | 'site') => typedNames(textsIn(CO().employees, key))
   return html`
     <div class="listline">
       ${drawChoice('dept', 'Department', 'All departments', inUse('dept'), dept)}

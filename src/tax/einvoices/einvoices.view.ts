@@ -169,8 +169,11 @@ const sent = list<Doc>({
         const { length } = peppolCheck(CO(), doc)
         return length ? `${length} to fix` : '✓ ready'
       },
-      draw: (text, doc) =>
-        html`<span class="${text.startsWith('✓') ? 'good' : 'warn'}" title="${peppolCheck(CO(), doc).join('\n')}">${text}</span>`,
+      words: true,
+      draw(text, doc) {
+        const problems = peppolCheck(CO(), doc)
+        return html`<span class="${problems.length ? 'warn' : 'good'}" title="${problems.join('\n')}">${text}</span>`
+      },
       unsought: true,
     },
     {

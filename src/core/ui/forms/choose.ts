@@ -3,7 +3,7 @@ import { kindOf, type Name, TABLES } from '../../kinds/collections'
 import { type AnyRecord, recordName, recordsOf } from '../../kinds/references'
 import { dialled, plainLetters, seeker } from '../../records/find'
 import { byId } from '../../records/records'
-import { type Html, html } from '../../values/html'
+import { type Html, html, typed } from '../../values/html'
 import { A, type Action, action, onChange, onClick, onInput, VALUE } from '../actions'
 import { perform, render } from '../page'
 import { CO, S } from '../state'
@@ -236,24 +236,24 @@ export function choose<Args extends unknown[]>(
   run: Action<(...args: [...Args, string]) => unknown>,
   ...args: Args
 ): Html {
-  const typed = text ? chosen : unchosen(id)
+  const entered = text ? chosen : unchosen(id)
   const record = of.map(name => find(name, chosen)).find(Boolean)
-  const shown = typed ?? (record ? recordName(record) : '')
+  const shown = entered ?? (record ? recordName(record) : '')
   const open = S.choosing?.id === id ? S.choosing : undefined
-  const [found, hasMore] = open ? firstMatches(of, typed ?? '', only) : [[]]
+  const [found, hasMore] = open ? firstMatches(of, entered ?? '', only) : [[]]
   const first = open && found[open.at]
   const options = found.map(
     (match, at) => html`
       <li role="option" id="${id}-${match.record.id}" tabindex="-1" aria-selected="${String(at === open?.at)}"
         ${onClick(pickChoice, id, match.record.id, run.key, ...args)}>
-        <span dir="auto">${recordName(match.record)}</span> <span class="muted small">${noteOn(match)}${note && html` · ${note(match.record.id)}`}</span>
+        <span dir="auto">${typed(recordName(match.record))}</span> <span class="muted small">${noteOn(match)}${note && html` · ${note(match.record.id)}`}</span>
       </li>`,
   )
-  // Of its own, so that it isn't read again while another line is typed into.
+  // Of its own, so that it isn't read again while another line is entered into.
   const field = html`
-      <input id="${id}" class="search" value="${shown}" title="${record && shown}" placeholder="${hint}" autocomplete="off" role="combobox"
+      <input id="${id}" class="search" value="${shown}" title="${record && typed(shown)}" placeholder="${hint}" autocomplete="off" role="combobox"
         aria-autocomplete="list" aria-expanded="${String(found.length > 0)}" aria-controls="${id}-list"
-        ${typed && !found.length && !free && !text && html`aria-invalid="true"`} ${label && html`aria-label="${label}"`}
+        ${entered && !found.length && !free && !text && html`aria-invalid="true"`} ${label && html`aria-label="${label}"`}
         ${first && html`aria-activedescendant="${id}-${first.record.id}"`}
         ${text ? onInput(typeText, id, VALUE, run.key, ...text) : html`${onClick(openChoice, id)} ${onInput(typeChoice, id, VALUE, run.key, ...args)}`}
         ${free && onChange(leaveChoice, id, VALUE, [...of], run.key, ...args)} ${more}>`
@@ -265,7 +265,7 @@ export function choose<Args extends unknown[]>(
         html`
           <ul class="over matches" id="${id}-list" role="listbox" popover="manual">
             ${options}${hasMore && html`<li class="muted">There are more: type on to find them</li>`}
-            ${typed && !text && !found.length && html`<li class="muted">Nothing found</li>`}
+            ${entered && !text && !found.length && html`<li class="muted">Nothing found</li>`}
           </ul>`
       }
     </div>`

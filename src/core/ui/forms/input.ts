@@ -11,6 +11,7 @@ import { enter } from '../focus'
 import { CO, S, wordsOf } from '../state'
 import { type Choice, type Choosable, choose, unchosen } from './choose'
 import { dayField, monthField, noDay, timeField } from './day'
+import type { Called } from './options'
 
 /** Holds a list of texts, one a line. Empty lines go. */
 type TextList = 'list'
@@ -22,7 +23,7 @@ export interface Input<Row> {
   /** A time is "HH:MM". "ticks" holds a list of those options that are ticked. */
   kind?: 'text' | 'number' | 'money' | 'date' | 'month' | 'time' | 'checkbox' | 'ticks' | 'password' | 'area' | TextList
   /** Offers a choice: value and name. */
-  options?: (draft: Row) => readonly (readonly [value: string, name: string])[]
+  options?: (draft: Row) => readonly (readonly [value: string, name: Called])[]
   /** Holds the id of a record of these kinds, to be chosen in a search box. */
   of?: readonly Choosable[] | ((draft: Row) => readonly Choosable[])
   only?: Choice['only']
@@ -169,7 +170,7 @@ const IN_COLUMN = 6
 /** `none` is said where there is nothing to tick. */
 const drawTicks = (
   id: string,
-  offered: readonly (readonly [value: string, name: string])[],
+  offered: readonly (readonly [value: string, name: Called])[],
   ticked: readonly string[],
   on: (value: string) => Html,
   none = '',

@@ -1,13 +1,21 @@
-// What fields and filters offer: values with their names.
+import { type Typed, typed } from '../../values/html'
+
+// What fields and filters offer: values with their names. Ours are texts; what somebody typed is `typed`.
+
+/** What an option is called. */
+export type Called = string | Typed
 
 /** Names that are their own values. */
 export const named = (names: readonly string[]) => names.map(name => [name, name] as const)
 
 export const orNone = (names: readonly string[] = []) => [['', '—'] as const, ...named(names)]
 
+/** The same, where users typed them. */
+export const typedNames = (names: readonly string[]) => names.map(name => [name, typed(name)] as const)
+
 /** Records, where there are only a few. Of many, one is sought in a box of its own. */
 export const choicesOf = (records: readonly { id: string; name: string }[]) =>
-  records.map(({ id, name }) => [id, name] as const)
+  records.map(({ id, name }) => [id, typed(name)] as const)
 
 /** What records say in a field, each text once and in order: the sites of employees, for one. */
 export const textsIn = <Row>(records: readonly Row[], field: keyof Row): string[] =>

@@ -3,6 +3,7 @@ import { plain, qfmt } from '../../money/money'
 import { dialled } from '../../records/find'
 import type { Html } from '../../values/html'
 import { num } from '../../values/values'
+import { said } from '../language/language'
 import { CO, fdate } from '../state'
 
 export interface Column<Row> {
@@ -14,8 +15,10 @@ export interface Column<Row> {
   kind?: 'name' | 'code' | 'number' | 'money' | 'date'
   /** What people read, where the value alone doesn't say it: "12 boxes". */
   text?: (row: Row) => string
+  /** Its texts are ours, such as states and kinds, and are shown in the user's language. All others were typed. */
+  words?: true | ((row: Row) => boolean)
   /** Dresses the text up: as a pill, in a colour. */
-  draw?: (text: string, row: Row) => Html
+  draw?: (text: Html, row: Row) => Html
   /** Steps back behind the others. */
   muted?: true
   /** The badges of a row stand here. Where none says so, the first name has them. */
@@ -88,16 +91,29 @@ export const textIn = <Row>(column: Column<Row>, row: Row) =>
 /** The ways in which somebody may type a value to find it: 1200 also for 1,200.00. */
 export function soughtIn<Row>(column: Column<Row>, row: Row): string {
   const value = valueIn(column, row)
-  const text = column.text?.(row) ?? textFor(column, value)
+  const written = column.text?.(row) ?? textFor(column, value)
+  // Whoever reads Arabic seeks in Arabic, or types what he knows from papers.
+  const text = isOurs(column, row) && said(written) !== written ? `${written} ${said(written)}` : written
   if (typeof value === 'number') return `${text} ${value.toFixed(2)}`
   if (column.kind === 'code') return dialled(text)
   return column.kind === 'date' ? `${text} ${value}` : text
 }
 
-/** What a cell says, with what stands in small letters behind it. */
-export function wordsIn<Row>(columns: readonly Column<Row>[], column: Column<Row>, row: Row) {
+function isOurs<Row>({ words, kind, value }: Column<Row>, row: Row): boolean {
+  if (typeof words === 'function') return words(row)
+  return words || kind === 'date' || typeof value(row) === 'boolean'
+}
+
+/** The same as the window shows it. */
+function shownIn<Row>(column: Column<Row>, row: Row): string {
   const text = textIn(column, row)
-  const notes = columns.filter(({ behind }) => behind === column.key).map(other => textIn(other, row))
+  return isOurs(column, row) ? said(text) : text
+}
+
+/** What a cell shows, with what stands in small letters behind it. */
+export function wordsIn<Row>(columns: readonly Column<Row>[], column: Column<Row>, row: Row) {
+  const text = shownIn(column, row)
+  const notes = columns.filter(({ behind }) => behind === column.key).map(other => shownIn(other, row))
   // A unit says nothing without its quantity.
   const more = text || isName(column) ? notes.filter(Boolean).join(' · ') : ''
   return { text, more, whole: more ? `${text} ${more}` : text }

@@ -3,13 +3,13 @@ import { type Html, html } from '../../values/html'
 import { PERIODS, type PeriodKey, periodOf } from '../../values/periods'
 import { onChange, onClick, VALUE } from '../actions'
 import { dayField } from '../forms/day'
-import { named, textsIn } from '../forms/options'
+import { type Called, textsIn, typedNames } from '../forms/options'
 import { CO, fdate } from '../state'
 import type { Column } from './columns'
 import { listFilter, stateOf } from './state'
 import { isNarrow } from './table'
 
-type Choice = readonly [value: string, name: string, count?: number]
+type Choice = readonly [value: string, name: Called, count?: number]
 
 /** Limits the rows of a list to what the user chose. */
 export interface Filter<Row> {
@@ -57,7 +57,7 @@ export const inPeriod: Filter<{ date: string }> = {
 export const inCategory = <Row>(rows: () => readonly Row[], field: keyof Row): Filter<Row> => ({
   key: 'category',
   label: 'Category',
-  options: () => [['', '-- All --'], ...named(textsIn(rows(), field))],
+  options: () => [['', '-- All --'], ...typedNames(textsIn(rows(), field))],
   keeps: chosen => row => String(row[field] ?? '').trim() === chosen,
 })
 

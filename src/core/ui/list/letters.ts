@@ -1,4 +1,5 @@
 import type { Html } from '../../values/html'
+import { inWords } from '../language/language'
 import { renderSoon } from '../page'
 
 /** Widths of letters in `ch`, the width of a digit, in the font that is on the screen. */
@@ -10,7 +11,9 @@ let digit = 1
 let bold = 1
 
 const SAMPLE = 'Total 0123456789'
-const USUAL = String.fromCharCode(...Array.from({ length: 95 }, (_, i) => 32 + i))
+const USUAL = Array.from({ length: 95 }, (_, i) => String.fromCharCode(32 + i))
+/** Arabic letters take their room from those beside them: a word is measured whole. */
+const LETTERS = /[\p{Script=Arabic}\p{M}]+|./gsu
 
 /** Before the font has come, letters of another one were measured. */
 function forget() {
@@ -19,7 +22,7 @@ function forget() {
 }
 
 /** Measures letters where nobody sees it: many at once, because the browser lays out the page for it. */
-function measure(unknown: string) {
+function measure(unknown: readonly string[]) {
   const ruler = document.createElement('div')
   ruler.className = 'ruler'
   const write = (text: string, tag = 'span') => {
@@ -27,7 +30,7 @@ function measure(unknown: string) {
     element.textContent = text
     return element
   }
-  const spans = [...unknown].map(letter => write(letter))
+  const spans = unknown.map(letter => write(letter))
   const [light, heavy] = [write(SAMPLE), write(SAMPLE, 'b')]
   document.body.append(ruler)
   const widthOf = (element: Element) => element.getBoundingClientRect().width
@@ -49,13 +52,13 @@ export function useFont() {
 }
 
 /** What people read of markup. */
-export const readIn = ({ text }: Html) => text.replace(/<[^>]*>/g, '')
+export const readIn = (markup: Html) => inWords(markup).replace(/<[^>]*>/g, '')
 
 /** The room that a text takes, as the sum of its letters. */
 export function widthOf(text: string): number {
   let width = 0
-  for (const letter of text) {
-    if (!letters.has(letter)) measure(letter)
+  for (const letter of text.match(LETTERS) ?? []) {
+    if (!letters.has(letter)) measure([letter])
     width += letters.get(letter) ?? 1
   }
   return width

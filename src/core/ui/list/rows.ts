@@ -6,6 +6,7 @@ import { plainLetters, seeker, sortedBy, standing } from '../../records/find'
 import { kept } from '../../records/kept'
 import { differences, FEW, refiled } from '../../records/lists'
 import { today } from '../../values/dates'
+import { tongue } from '../language/language'
 import { CO } from '../state'
 import { addedIn, type Column, soughtIn, textIn, valueIn } from './columns'
 import type { OpenFilter } from './filters'
@@ -68,7 +69,7 @@ function sieve<Row>() {
 
 /** What all values of a list follow from besides the data: who looks, at what, and when. */
 const keyOf = (seen: readonly Column<never>[]): unknown[] => [
-  ...[CO(), currentUser(), today(), seen.map(({ key }) => key).join()],
+  ...[CO(), currentUser(), today(), tongue(), seen.map(({ key }) => key).join()],
 ]
 
 /**

@@ -1,4 +1,4 @@
-import { type Html, html, isSame } from '../../values/html'
+import { type Html, html, isSame, typed } from '../../values/html'
 import { mayClick, onClick, onMenu, POINT, ROW } from '../actions'
 import { attempt } from '../attempt'
 import { farRows } from '../far'
@@ -55,8 +55,8 @@ const lookOf = ({ kind, muted }: Pick<Column<never>, 'kind' | 'muted'>) =>
 function drawCell<Row>({ columns }: Table<Row>, column: Column<Row>, row: Row, badges: Html[]): Html {
   const { text, more, whole } = wordsIn(columns, column, row)
   return html`
-    <td ${lookOf(column)} ${isName(column) && html`dir="auto"`} title="${(isName(column) || whole.length > 30) && whole}">
-      ${(text && attempt(() => column.draw?.(text, row))) || text}${badges.map(badge => html` ${badge}`)} ${more && html`<bdi class="muted small">${more}</bdi>`}
+    <td ${lookOf(column)} ${isName(column) && html`dir="auto"`} title="${(isName(column) || whole.length > 30) && typed(whole)}">
+      ${(text && attempt(() => column.draw?.(typed(text), row))) || typed(text)}${badges.map(badge => html` ${badge}`)} ${more && html`<bdi class="muted small">${typed(more)}</bdi>`}
     </td>`
 }
 

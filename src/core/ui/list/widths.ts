@@ -1,5 +1,6 @@
-import { html } from '../../values/html'
+import { html, typed } from '../../values/html'
 import { attempt } from '../attempt'
+import { said } from '../language/language'
 import { wordsOf } from '../state'
 import { type Column, isFigure, isName, textFor, wordsIn } from './columns'
 import { boldWidthOf, useFont, widthOf } from './letters'
@@ -20,7 +21,7 @@ const SPARE = '14ch'
 
 /** A head has smaller letters. */
 function headWidth<Row>(column: Column<Row>): number {
-  const head = wordsOf(column.label)
+  const head = said(wordsOf(column.label))
   const width = 0.95 * boldWidthOf(head)
   if (width <= HEAD || !isFigure(column)) return width
   const halves = [...head.matchAll(/[ -]/g)].map(
@@ -31,7 +32,7 @@ function headWidth<Row>(column: Column<Row>): number {
 
 /** A pill has smaller letters and a frame, a kind has a mark before it, and others may be bold. */
 function dressed<Row>(column: Column<Row>, row: Row, text: string): number {
-  const look = attempt(() => column.draw?.(text, row))?.text ?? ''
+  const look = attempt(() => column.draw?.(typed(text), row))?.text ?? ''
   if (look.includes('class="pill')) return 0.85 * boldWidthOf(text) + 2.2
   if (look.includes('class="kind')) return widthOf(text) + 2.2
   return look.includes('<b') ? boldWidthOf(text) : widthOf(text)

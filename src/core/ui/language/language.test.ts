@@ -1,0 +1,73 @@
+import { describe, expect, test } from 'vitest'
+import { type Html, html, raw, typed } from '../../values/html'
+import { tongueOf } from './tongue'
+import type { Words } from './words'
+
+const words: Words = {
+  Total: 'الإجمالي',
+  Invoice: 'فاتورة',
+  Reason: 'السبب',
+  Jan: 'يناير',
+  '{} created': 'تم إنشاء {1}',
+  'Delete this {}?': 'حذف [1]؟',
+  '{} documents': 'مستند واحد|مستندان|{1} مستندات|{1} مستندًا|{1} مستند',
+  'Showing the first <b>{}</b> of <b>{}</b>': 'من <b>{2}</b> يظهر أول <b>{1}</b>',
+  'Open {}': 'فتح {1}',
+  'A & "B"': 'أ & "ب"',
+}
+const speaker = tongueOf('ar', words)
+const shown = (markup: Html) => markup.write(undefined, speaker)
+
+test.each([
+  ['Total', 'الإجمالي'],
+  ['+ total:', '+ الإجمالي:'],
+  ['Total (1,200)', 'الإجمالي (1,200)'],
+  ['  Total\n', '  الإجمالي\n'],
+  ['INV-0012 created', 'تم إنشاء \u2068INV-0012\u2069'],
+  ['Delete this invoice?', 'حذف \u2068فاتورة\u2069؟'],
+  ['2 documents', 'مستندان'],
+  ['1,205 documents', '\u20681,205\u2069 مستندات'],
+  ['12 Jan 2027', '12 يناير 2027'],
+  ['Total · Al Noor Trading', 'الإجمالي · Al Noor Trading'],
+  ['Al Noor Trading', 'Al Noor Trading'],
+  ['1,200.50', '1,200.50'],
+])('%j becomes %j', (english, arabic) => expect(speaker.say(english)).toBe(arabic))
+
+describe('markup', () => {
+  test('a phrase is said whole, and its gaps go where the language has them', () => {
+    const drawn = html`<p class="${'Total'}">Showing the first <b>${5}</b> of <b>${12}</b> <button title="Open ${'Total'}">${'Total'}</button></p>`
+    expect(shown(drawn)).toBe(
+      '<p class="Total">من <b><bdi>12</bdi></b> يظهر أول <b><bdi>5</bdi></b> <button title="فتح \u2068Total\u2069">الإجمالي</button></p>',
+    )
+  })
+
+  test('what somebody typed stays, and is still only text', () => {
+    expect(shown(html`<td>${typed('Total')}</td><td title="${typed('"Total"')}">${'<i>Total</i>'}</td>`)).toBe(
+      '<td>Total</td><td title="&quot;Total&quot;">&lt;i&gt;Total&lt;/i&gt;</td>',
+    )
+    expect(shown(html`<textarea id="a">${'Total'}</textarea><input value="${'Total'}" ${'Total'}>`)).toBe(
+      '<textarea id="a">Total</textarea><input value="Total" Total>',
+    )
+  })
+
+  test('an icon before a word and a figure behind it are no part of the phrase', () => {
+    expect(shown(html`<button>${html`<svg></svg>`} Total</button>`)).toBe('<button><svg></svg> الإجمالي</button>')
+    expect(shown(html`<${raw('b')} title="${'Total'}">Total</${raw('b')}>`)).toBe('<b title="الإجمالي">الإجمالي</b>')
+    expect(shown(html`<b>Reason: ${'late'}</b>`)).toBe('<b>السبب: late</b>')
+  })
+
+  test('words with marks of markup in them stay text', () => {
+    expect(shown(html`<b>A &amp; "B"</b>`)).toBe('<b>أ &amp; &quot;ب&quot;</b>')
+  })
+
+  test('each number has its form', () => {
+    const documents = (count: number) => shown(html`<i>${count} documents</i>`)
+    expect([1, 2, 3, 11, 100].map(documents)).toEqual([
+      '<i>مستند واحد</i>',
+      '<i>مستندان</i>',
+      '<i><bdi>3</bdi> مستندات</i>',
+      '<i><bdi>11</bdi> مستندًا</i>',
+      '<i><bdi>100</bdi> مستند</i>',
+    ])
+  })
+})

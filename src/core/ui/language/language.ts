@@ -1,0 +1,38 @@
+import type { Html } from '../../values/html'
+import { type Speaker, tongueOf } from './tongue'
+import { APART, END, type Language, type Words } from './words'
+
+// Everything is written in English, where it is shown. What the window shows goes through `inWords` as the last step, so
+// papers and files stay as they are.
+
+interface WordList {
+  language: Language
+  /** They come when somebody chooses the language. */
+  read: () => Promise<Words>
+  /** Hears of texts that aren't in the list. */
+  missed?: (text: string) => void
+}
+export const wordLists = new Map<string, WordList>()
+
+const learnt = new Map<string, Speaker>()
+let speaker: Speaker | undefined
+
+/** Reads the words of a language, if it has any. */
+export async function learn(code = 'en') {
+  const list = wordLists.get(code)
+  if (list && !learnt.has(code)) learnt.set(code, tongueOf(list.language, await list.read(), list.missed))
+}
+
+/** From now on, the window shows this language, as long as its words are there. Answers which one it is. */
+export function speak(code: string): string {
+  speaker = learnt.get(code)
+  return speaker ? code : 'en'
+}
+
+export const tongue = () => speaker
+
+/** Markup as the window shows it. */
+export const inWords = (markup: Html) => markup.write(undefined, speaker)
+
+/** One of our texts as the window shows it: to measure it, or to find it by what the user reads. */
+export const said = (text: string) => (speaker ? speaker.say(text).replaceAll(APART, '').replaceAll(END, '') : text)

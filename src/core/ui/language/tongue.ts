@@ -1,0 +1,102 @@
+import { esc, type Gap, type Tongue } from '../../values/html'
+import { cut, isTag, keyOf, type Phrase, plainText, saysMore } from './phrases'
+import { APART, deciding, END, type Language, partsOf, reader, type Words } from './words'
+
+type Said = string | Gap
+
+/** A phrase whose form depends on the number that fills one of its gaps. */
+interface Choice {
+  by: number
+  forms: Said[][]
+}
+
+/** Marks are for texts without tags, and get lost in what somebody copies. */
+const toMarkup = (text: string) => text.replaceAll(APART, '<bdi>').replaceAll(END, '</bdi>')
+
+export interface Speaker extends Tongue {
+  /** A text with marks around what fills its gaps. */
+  say(text: string): string
+}
+
+/** Says markup in a language. Each template is put into it once. */
+export function tongueOf(language: Language, words: Words, missed?: (text: string) => void): Speaker {
+  const { find, formFor, say } = reader(language, words, missed)
+  const templates = new WeakMap<readonly string[], (Said | Choice)[]>()
+
+  function sayPhrase({ key, pieces }: Phrase): (Said | Choice)[] {
+    const forms = find(key)?.split('|')
+    if (!forms) return sayParts(pieces)
+    const said = forms.map(form => rebuilt(form, pieces))
+    const by = pieces.filter(isGap)[deciding(forms)]
+    return said.length > 1 && by ? [{ by: by.gap, forms: said }] : (said[0] ?? [])
+  }
+
+  /** A phrase that nobody put into the language whole. Often there is only an icon before it, or a figure behind it. */
+  function sayParts(pieces: Phrase['pieces']): (Said | Choice)[] {
+    const [first, last] = [pieces.findIndex(saysMore), pieces.findLastIndex(saysMore)]
+    const inner = pieces.slice(first, last + 1)
+    if (inner.length > 1 && inner.length < pieces.length && find(keyOf(inner)))
+      return [
+        ...sayParts(pieces.slice(0, first)),
+        ...sayPhrase({ key: keyOf(inner), pieces: inner }),
+        ...sayParts(pieces.slice(last + 1)),
+      ]
+    return pieces.flatMap((piece): Said[] =>
+      typeof piece === 'string' ? [toMarkup(esc(say(plainText(piece))))] : isTag(piece) ? piece.pieces : [piece],
+    )
+  }
+
+  function sayTemplate(parts: readonly string[]) {
+    const said = cut(parts).flatMap(piece => (typeof piece === 'object' && 'key' in piece ? sayPhrase(piece) : [piece]))
+    return joined(said)
+  }
+
+  return {
+    say,
+    pieces({ parts, values }) {
+      // Only what was written as a template is ours.
+      if (!('raw' in parts)) return parts
+      let said = templates.get(parts)
+      if (!said) {
+        said = sayTemplate(parts)
+        templates.set(parts, said)
+      }
+      return said.some(isChoice)
+        ? said.flatMap(piece => (isChoice(piece) ? (piece.forms[formFor(values[piece.by])] ?? []) : [piece]))
+        : (said as Said[])
+    },
+    text: (text, place) => (place === 'text' ? toMarkup(esc(say(text))) : esc(say(text))),
+  }
+}
+
+const isGap = (piece: Phrase['pieces'][number]): piece is Gap => typeof piece === 'object' && 'gap' in piece
+const isChoice = (piece: Said | Choice): piece is Choice => typeof piece === 'object' && 'forms' in piece
+
+/** A phrase in the words of the language, with the gaps and tags of the English one. */
+function rebuilt(said: string, pieces: Phrase['pieces']): Said[] {
+  const gaps = pieces.filter(isGap)
+  const tags = pieces.filter(isTag)
+  return partsOf(said).flatMap((part): Said[] => {
+    if (typeof part === 'string') return [esc(part)]
+    if ('tag' in part) {
+      const at = tags.findIndex(({ tag }) => tag === part.tag)
+      return at < 0 ? [] : (tags.splice(at, 1)[0]?.pieces ?? [])
+    }
+    const gap = gaps[part.gap]
+    if (!gap) return []
+    const [before, after] = gap.place === 'text' ? ['<bdi>', '</bdi>'] : [APART, END]
+    // What isn't ours stays as it is. Markup knows by itself what is.
+    return [before, part.isOurs ? gap : { ...gap, place: 'tag' }, after]
+  })
+}
+
+/** Pieces of text that follow each other are one: there is less to put together at each draw. */
+function joined(pieces: (Said | Choice)[]): (Said | Choice)[] {
+  const done: (Said | Choice)[] = []
+  for (const piece of pieces) {
+    const last = done.at(-1)
+    if (typeof piece === 'string' && typeof last === 'string') done[done.length - 1] = last + piece
+    else done.push(piece)
+  }
+  return done
+}
