@@ -10,7 +10,7 @@ import { deletion, recordDialog, recordEditors } from '../core/ui/forms/records'
 import { showList } from '../core/ui/list/tabs'
 import { CO, counted, fdate, S } from '../core/ui/state'
 import { today } from '../core/values/dates'
-import { type Html, html } from '../core/values/html'
+import { type Html, html, typed } from '../core/values/html'
 import { type Figure, num } from '../core/values/values'
 import { go } from '../shell/menu/menu.view'
 import { retainerDue, retainerRun } from './billing'
@@ -185,7 +185,7 @@ export const timeDialog = recordDialog('projTime', {
       options: ({ projId, task }) => [
         ['', '–'],
         ...(byId(CO().projects, projId)?.tasks ?? []).flatMap(({ id, name, done }) =>
-          done && id !== task ? [] : [[id, name] as const],
+          done && id !== task ? [] : [[id, typed(name)] as const],
         ),
       ],
     },

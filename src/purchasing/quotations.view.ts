@@ -9,7 +9,7 @@ import { deletion } from '../core/ui/forms/records'
 import { list } from '../core/ui/list/list'
 import { showList } from '../core/ui/list/tabs'
 import { CO, fdate } from '../core/ui/state'
-import { type Html, html } from '../core/values/html'
+import { type Html, html, typed } from '../core/values/html'
 import type { Figure } from '../core/values/values'
 import { BUYING, blankWanted, type WantedLine } from './buying'
 import {
@@ -77,7 +77,7 @@ const quoting = form<QuoteDraft>('rfqQuote', [
     part: 'quote',
     table: tableOf<QuoteLine, QuoteDraft>(() => ({
       fields: [
-        { key: 'desc', label: 'Item', draw: ({ desc }) => html`<bdi>${desc}</bdi>` },
+        { key: 'desc', label: 'Item', draw: ({ desc }) => html`<bdi>${typed(desc)}</bdi>` },
         { key: 'price', label: 'Unit price', kind: 'money', letters: 14 },
       ],
     })),
@@ -128,12 +128,12 @@ function drawQuotes(rfq: QuoteRequest): Html {
     <div class="tbl">
       <table>
         <thead>
-          <tr><th>Item</th><th class="n">Qty</th>${quotes.map(({ supplierId }) => html`<th class="n" dir="auto">${supplierName(supplierId)}${supplierId === best && ' ★'}</th>`)}</tr>
+          <tr><th>Item</th><th class="n">Qty</th>${quotes.map(({ supplierId }) => html`<th class="n" dir="auto">${typed(supplierName(supplierId))}${supplierId === best && ' ★'}</th>`)}</tr>
         </thead>
         <tbody>${lines.map(
           ({ desc, qty }, at) => html`
             <tr>
-              <td dir="auto">${desc}</td><td class="n">${qfmt(CO(), qty)}</td>
+              <td dir="auto">${typed(desc)}</td><td class="n">${qfmt(CO(), qty)}</td>
               ${quotes.map(({ prices }) => {
                 const price = prices[at]
                 const text = price ? plain(CO(), price) : '–'
@@ -227,6 +227,7 @@ export const quotations = list<QuoteRequest>({
       key: 'status',
       label: 'Status',
       value: ({ status, awarded }) => (status === 'open' ? 'Open' : `Awarded: ${supplierName(awarded)}`),
+      words: true,
       draw: (text, { status }) =>
         html`<span class="pill" style="--c: ${status === 'open' ? '#b45309' : '#15803d'}">${text}</span>`,
     },

@@ -11,7 +11,7 @@ import { action, onChange, onClick, onEnter, onInput, ROW, VALUE } from '../../c
 import { cancelButton, openModal } from '../../core/ui/dialogs'
 import { stateOf } from '../../core/ui/list/state'
 import { CO, F, fdate, S } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { gid } from '../../core/values/values'
 
 declare module '../../core/ui/state' {
@@ -22,7 +22,7 @@ declare module '../../core/ui/state' {
 }
 
 /** To choose from. */
-export const godowns = () => CO().warehouses.map(({ id }) => [id, whName(CO(), id)] as const)
+export const godowns = () => CO().warehouses.map(({ id }) => [id, typed(whName(CO(), id))] as const)
 
 /** The godown whose stock is on the screen; none for all of them. */
 export const shownGodown = () => (F('wh') && byId(CO().warehouses, stateOf('stock').chosen.wh)?.id) || undefined

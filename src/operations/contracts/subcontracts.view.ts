@@ -80,7 +80,7 @@ function expiring(contract: Subcontract): string {
     ['Insurance', insuranceExp],
   ]
     .flatMap(([name, day]) => (day && day < last ? `${name} ${fdate(day)}` : []))
-    .join(', ')
+    .join(' · ')
 }
 
 export const subcontracts = list<Subcontract>({
@@ -115,6 +115,7 @@ export const subcontracts = list<Subcontract>({
       key: 'papers',
       label: 'Papers',
       value: contract => expiring(contract) || 'OK',
+      words: true,
       draw: (text, contract) => (expiring(contract) ? html`<span class="bad">${text}</span>` : html`${text}`),
     },
   ],

@@ -3,7 +3,7 @@ import { qfmt } from '../../core/money/money'
 import { action, onClick } from '../../core/ui/actions'
 import { cancelButton, closeAllModals, openModal, toast } from '../../core/ui/dialogs'
 import { CO, counted, fdate } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { itemName } from '../orders/orders'
 import type { Recipe } from './bom'
@@ -73,8 +73,8 @@ function drawVersions(id: string): Html {
                 <tr>
                   <td>v${v}${!until && ' (now)'}</td>
                   <td>${until ? fdate(until) : '—'}</td>
-                  <td>${drawRecipe(version, before)}${note && html`<div class="muted" dir="auto">${note}</div>`}</td>
-                  <td dir="auto">${bomHist[at - 1]?.user ?? '—'}</td>
+                  <td>${drawRecipe(version, before)}${note && html`<div class="muted" dir="auto">${typed(note)}</div>`}</td>
+                  <td dir="auto">${typed(bomHist[at - 1]?.user ?? '—')}</td>
                   <td>${until && html`<button class="btn" ${onClick(restore, id, v)}>Use this version again</button>`}</td>
                 </tr>`
             })

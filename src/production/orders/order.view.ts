@@ -8,7 +8,7 @@ import { askConfirm, askForGood, cancelButton, closeModal, openModal, toast, typ
 import { form, tableOf } from '../../core/ui/forms/form'
 import { CO, counted, F, fdate, money } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { isMade } from '../../inventory/items/parts'
 import { wcName } from '../bom/centres'
@@ -66,8 +66,8 @@ const fields = form<Typed>('wo', [
     part: 'ops',
     table: tableOf<Step, Typed>(() => ({
       fields: [
-        { key: 'name', label: 'Operation', draw: ({ name }) => html`<bdi>${name}</bdi>` },
-        { key: 'wc', label: 'Work centre', draw: ({ wc }) => html`<bdi>${wc}</bdi>` },
+        { key: 'name', label: 'Operation', draw: ({ name }) => html`<bdi>${typed(name)}</bdi>` },
+        { key: 'wc', label: 'Work centre', draw: ({ wc }) => html`<bdi>${typed(wc)}</bdi>` },
         {
           key: 'planned',
           label: 'Planned min',
@@ -173,8 +173,8 @@ function drawMaterials(order: WorkOrder): Html {
             const isShort = open && item?.track && there < need - (issued.get(id) ?? 0)
             return html`
               <tr>
-                <td dir="auto">${itemName(CO(), id)}${isMade(item) && html` <span class="muted small">made here</span>`}</td>
-                <td class="n">${qfmt(CO(), need)} <span class="muted small">${item?.unit}</span></td>
+                <td dir="auto">${typed(itemName(CO(), id))}${isMade(item) && html` <span class="muted small">made here</span>`}</td>
+                <td class="n">${qfmt(CO(), need)} <span class="muted small">${typed(item?.unit)}</span></td>
                 <td class="n">${qfmt(CO(), issued.get(id))}</td>
                 <td class="n ${isShort && 'bad'}">${item?.track ? qfmt(CO(), there) : '–'}</td>
               </tr>`
@@ -190,7 +190,7 @@ const drawChecks = ({ qc, status }: WorkOrder): Html => html`
   ${qc.map(
     ({ date, pass, by, note }) => html`
       <p dir="auto">
-        ${fdate(date)} · <b class="${pass ? 'good' : 'bad'}">${pass ? 'Passed' : 'Failed'}</b> ${by && `· ${by}`} ${note && `· ${note}`}
+        ${fdate(date)} · <b class="${pass ? 'good' : 'bad'}">${pass ? 'Passed' : 'Failed'}</b> ${by && html`· ${typed(by)}`} ${note && html`· ${typed(note)}`}
       </p>`,
   )}
   ${isOpen({ status }) && fields.draw('qc')}`
@@ -214,8 +214,8 @@ function drawLots(order: WorkOrder): Html {
       ({ date, good, scrap, batch, serials, by = [] }) => html`
         <p class="muted" dir="auto">
           ${fdate(date)} · ${qfmt(CO(), good)} good, ${qfmt(CO(), scrap)} scrap
-          ${by.map(({ itemId, qty }) => `· ${itemName(CO(), itemId)} × ${qfmt(CO(), qty)}`)}
-          ${batch && `· batch ${batch}`} ${serials.length > 0 && `· serials ${serials.join(', ')}`}
+          ${by.map(({ itemId, qty }) => typed(`· ${itemName(CO(), itemId)} × ${qfmt(CO(), qty)}`))}
+          ${batch && html`· batch ${typed(batch)}`} ${serials.length > 0 && html`· serials ${typed(serials.join(', '))}`}
         </p>`,
     )}`
 }
@@ -224,14 +224,14 @@ const drawChildren = (children: readonly WorkOrder[]): Html => html`
   <h3>Sub-assembly orders</h3>
   ${children.map(
     child => html`
-      <p dir="auto"><button class="link" ${onClick(woOpen, child.id)}>${child.number}</button> · ${itemName(CO(), child.itemId)} × ${qfmt(CO(), child.qty)} ${drawWoState(child)}</p>`,
+      <p dir="auto"><button class="link" ${onClick(woOpen, child.id)}>${child.number}</button> · ${typed(itemName(CO(), child.itemId))} × ${qfmt(CO(), child.qty)} ${drawWoState(child)}</p>`,
   )}`
 
 function drawOrder(order: WorkOrder): Html {
   const { id, due, wh, note, route, qc, outputs } = order
   const children = allBy(CO().workOrders, 'parent', id)
   return html`
-    <p dir="auto">${drawWoState(order)} needed by ${fdate(due)} ${F('wh') && `· ${whName(CO(), wh)}`} ${note && `· ${note}`}</p>
+    <p dir="auto">${drawWoState(order)} needed by ${fdate(due)} ${F('wh') && typed(`· ${whName(CO(), wh)}`)} ${note && typed(`· ${note}`)}</p>
     ${drawMaterials(order)}
     ${
       route.length > 0 &&
