@@ -9,6 +9,7 @@ import { action, onClick } from '../core/ui/actions'
 import { askForGood, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/forms/form'
 import { choicesOf, named } from '../core/ui/forms/options'
+import { said } from '../core/ui/language/language'
 import { CO, F, fdate, money } from '../core/ui/state'
 import { today } from '../core/values/dates'
 import { type Html, html, typed } from '../core/values/html'
@@ -108,7 +109,7 @@ function drawAdjustment(): Html {
 
 /** What is there, and what a count would change. */
 function drawStock(item: Item, draft: Correction): Html {
-  const places = whereabouts(item)
+  const places = whereabouts(item, undefined, said)
   const there = expected(CO(), draft)
   const change = signed(num(draft.qty) - there)
   return html`

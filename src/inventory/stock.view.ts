@@ -9,10 +9,11 @@ import type { StockAdjustment } from '../core/stock/stock'
 import { whName } from '../core/stock/warehouses'
 import { onClick, ROW } from '../core/ui/actions'
 import { drawFigures } from '../core/ui/figures'
+import { said } from '../core/ui/language/language'
 import { list, toAdd } from '../core/ui/list/list'
 import { drawListTabs, type ListTab } from '../core/ui/list/tabs'
 import { CO, counted, F, money, SET } from '../core/ui/state'
-import { html } from '../core/values/html'
+import { html, typed } from '../core/values/html'
 import { num } from '../core/values/values'
 import { newDoc } from '../documents/editor/draft.view'
 import { docChecks } from '../documents/storing'
@@ -64,6 +65,7 @@ const onHand = list<StockSummaryRow>({
       key: 'parts',
       label: 'Where',
       value: ({ it }) => whereabouts(it, shownGodown()),
+      draw: (_, { it }) => typed(whereabouts(it, shownGodown(), said)),
       room: 3,
       when: () => F('batch') || (F('wh') && !shownGodown()),
     },

@@ -37,8 +37,8 @@ const shortNames = derived((company: Company): readonly (readonly [id: string, n
   })
 })
 
-/** What is there of an item in each godown, unless only one is meant, and of each batch. */
-export function whereabouts({ id: itemId, batchTrack }: Item, wh?: string): string {
+/** What is there of an item in each godown, unless only one is meant, and of each batch. `say` puts our words for a day. */
+export function whereabouts({ id: itemId, batchTrack }: Item, wh?: string, say = (until: string) => until): string {
   const company = CO()
   const places = F('wh') && !wh ? shortNames(company) : []
   const batches = F('batch') && batchTrack ? batchList(company, itemId, wh) : []
@@ -47,7 +47,9 @@ export function whereabouts({ id: itemId, batchTrack }: Item, wh?: string): stri
       const qty = stockQty(company, itemId, undefined, id)
       return qty ? [`${name} ${qfmt(company, qty)}`] : []
     }),
-    ...batches.map(({ batch, qty, exp }) => `${batch}: ${qfmt(company, qty)}${exp && ` until ${fdate(exp)}`}`),
+    ...batches.map(
+      ({ batch, qty, exp }) => `${batch}: ${qfmt(company, qty)}${exp && ` ${say(`until ${fdate(exp)}`)}`}`,
+    ),
   ].join(' · ')
 }
 

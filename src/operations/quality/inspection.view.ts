@@ -11,7 +11,7 @@ import { choose } from '../../core/ui/forms/choose'
 import { form } from '../../core/ui/forms/form'
 import { deletion, recordDialog } from '../../core/ui/forms/records'
 import { list } from '../../core/ui/list/list'
-import { CO } from '../../core/ui/state'
+import { CO, counted } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
 import { html, typed } from '../../core/values/html'
 import { inOrder } from '../../core/values/values'
@@ -162,8 +162,7 @@ const resultOf = ({ found }: Row) =>
 function drawPlans() {
   const { inspPlans } = CO()
   const plans = inspPlans.map(({ id, name, itemIds, checks, off }, at) => {
-    const many = ({ length }: readonly string[], one: string) => `${length} ${one}${length === 1 ? '' : 's'}`
-    const told = [many(itemIds, 'item'), many(checks, 'check'), off && 'switched off'].filter(Boolean).join(', ')
+    const told = html`${counted(itemIds.length, 'item')}, ${counted(checks.length, 'check')}${off && html`, ${'switched off'}`}`
     return html`${at > 0 && ' · '}${linked(name, onClick(dialog.open, id))} (${told})`
   })
   return plans.length > 0 && html`<p class="listline"><span>Checklists: ${plans}</span></p>`
