@@ -4,6 +4,7 @@ import { plain, qfmt } from '../core/money/money'
 import { byId } from '../core/records/records'
 import { action, onClick, ROW } from '../core/ui/actions'
 import { cancelButton, closeModal, mainButton, openModal, toast, typedIsOut } from '../core/ui/dialogs'
+import { inRow } from '../core/ui/facts'
 import { form, tableOf } from '../core/ui/forms/form'
 import { deletion } from '../core/ui/forms/records'
 import { list } from '../core/ui/list/list'
@@ -169,7 +170,7 @@ function drawQuotes(rfq: QuoteRequest): Html {
 function drawRfq(rfq: QuoteRequest): Html {
   const { id, quotes, status, awarded, poId, why } = rfq
   const order = byId(CO().docs, poId)?.number
-  const outcome = [`Awarded to ${supplierName(awarded)}`, order, why && `reason: ${why}`].filter(Boolean).join(' · ')
+  const outcome = [html`Awarded to ${typed(supplierName(awarded))}`, order, why && html`reason: ${typed(why)}`]
   return html`
     ${drawQuotes(rfq)}
     <p class="muted">${quotes.length ? '★ lowest complete quote · green = lowest price for the line' : 'No quotes yet – add each supplier’s prices below.'}</p>
@@ -183,7 +184,7 @@ function drawRfq(rfq: QuoteRequest): Html {
             ${quoting.draw('quote')}
             <div><button class="btn" ${onClick(saveQuote, id)}>Save quote</button></div>
           </section>`
-        : html`<p dir="auto">${outcome}</p>`
+        : html`<p>${inRow(outcome)}</p>`
     }`
 }
 

@@ -25,7 +25,7 @@ function drawHistory(asset: ServiceEquipment): Html | false {
       ${jobs.map(job => {
         const { id, number, date, created, type, fix, problem } = job
         const told = inRow([SJ_TYPE[type], (fix || problem) && typed(fix || problem)])
-        return html`<p dir="auto">${fdate(date || created)} · ${linked(number, onClick(sjOpen, id))} · ${told} ${sjPill(jobStatus(CO(), job))}</p>`
+        return html`<p>${fdate(date || created)} · ${linked(number, onClick(sjOpen, id))} · ${told} ${sjPill(jobStatus(CO(), job))}</p>`
       })}
       ${!jobs.length && html`<p class="muted">No jobs yet</p>`}
     </section>`

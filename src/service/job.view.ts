@@ -193,7 +193,7 @@ function drawEquipment({ assetId, date }: ServiceJob): Html | false {
     : warrantyTo
       ? `warranty ended ${fdate(warrantyTo)}`
       : 'no warranty'
-  return html`<p dir="auto">Equipment: <b>${typed(name)}</b> ${typed(serial)} · ${warranty}</p>`
+  return html`<p>Equipment: <b>${typed(name)}</b> ${typed(serial)} · ${warranty}</p>`
 }
 
 function drawParts(job: ServiceJob, mayChange: boolean): Html {
@@ -227,7 +227,7 @@ function drawParts(job: ServiceJob, mayChange: boolean): Html {
 
 function drawEnd({ fix, hours, signedBy, done }: ServiceJob): Html {
   const told = [typed(fix), `${qfmt(CO(), num(hours))} h`, signedBy && html`signed by ${typed(signedBy)}`, fdate(done)]
-  return html`<p dir="auto">Done: ${inRow(told)}</p>`
+  return html`<p>Done: ${inRow(told)}</p>`
 }
 
 function drawJob(job: ServiceJob): Html {
@@ -240,7 +240,7 @@ function drawJob(job: ServiceJob): Html {
     addr && typed(addr),
   ]
   return html`
-    <p dir="auto">${sjPill(jobStatus(CO(), job))} · ${inRow(about)}</p>
+    <p>${sjPill(jobStatus(CO(), job))} · ${inRow(about)}</p>
     ${drawEquipment(job)}
     ${jobWarranty(CO(), job) && html`<p class="note">Free of charge (warranty or free service) – parts are booked as warranty cost, nothing is invoiced.</p>`}
     ${problem && html`<p dir="auto">${typed(problem)}</p>`}

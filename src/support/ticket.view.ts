@@ -142,8 +142,8 @@ function drawTicket(ticket: SupportTicket): Html {
   const mayChange = !refusal(EDIT)
   const about = [custId && contact, cat, byId(CO().items, itemId)?.name].filter(Boolean).join(' · ')
   return html`
-    <p dir="auto">
-      ${typed(askedBy(CO(), ticket))} · ${TK_PRI[pri].name} · ${tkPill(ticket)}${assignee && typed(` · ${assignee}`)} · target ${ftime(tkDue(ticket))}
+    <p>
+      <bdi>${typed(askedBy(CO(), ticket))}</bdi> · ${TK_PRI[pri].name} · ${tkPill(ticket)}${assignee && html` · <bdi>${typed(assignee)}</bdi>`} · target ${ftime(tkDue(ticket))}
       ${tkLate(ticket) && html`<b class="bad">late</b>`}
     </p>
     ${about && html`<p class="muted" dir="auto">${typed(about)}</p>`}

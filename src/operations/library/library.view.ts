@@ -4,7 +4,6 @@ import { stored } from '../../core/kinds/references'
 import { kept } from '../../core/records/kept'
 import { byId } from '../../core/records/records'
 import { action, FILES, onClick, onFiles, ROW } from '../../core/ui/actions'
-import { inRow } from '../../core/ui/facts'
 import { named } from '../../core/ui/forms/options'
 import { recordDialog } from '../../core/ui/forms/records'
 import { list } from '../../core/ui/list/list'
@@ -134,7 +133,7 @@ export const library = list<LibraryDocument>({
       value: paper => docFor(CO(), paper),
       words: true,
       room: 2,
-      draw: (_, paper) => html`${inRow([DL_LINK[paper.link]?.label, typed(docLinkName(CO(), paper))])}`,
+      draw: (_, paper) => html`${DL_LINK[paper.link]?.label} · <bdi>${typed(docLinkName(CO(), paper))}</bdi>`,
     },
     { key: 'kind', label: 'Kind', kind: 'code', value: ({ kind }) => kind, words: true },
     {

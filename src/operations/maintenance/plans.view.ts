@@ -146,7 +146,7 @@ export const plans = list<MaintenancePlan>({
       value: plan => mpFor(CO(), plan),
       words: true,
       room: 2,
-      draw: (_, plan) => html`${MP_KIND[plan.kind].label}: ${typed(mpTarget(CO(), plan))}`,
+      draw: (_, plan) => html`${MP_KIND[plan.kind].label}: <bdi>${typed(mpTarget(CO(), plan))}</bdi>`,
     },
     {
       key: 'every',

@@ -1,7 +1,6 @@
 import { derived } from '../../core/records/derived'
 import { byId } from '../../core/records/records'
 import { onClick } from '../../core/ui/actions'
-import { inRow } from '../../core/ui/facts'
 import { named } from '../../core/ui/forms/options'
 import { recordDialog } from '../../core/ui/forms/records'
 import { list } from '../../core/ui/list/list'
@@ -55,7 +54,7 @@ export const ncrs = list<NonConformance>({
       words: true,
       draw: (_, { src, supplierId }) => {
         const supplier = byId(CO().suppliers, supplierId)
-        return html`${inRow([NCR_SRC[src], supplier && typed(supplier.name)])}`
+        return html`${NCR_SRC[src]}${supplier && html` · <bdi>${typed(supplier.name)}</bdi>`}`
       },
     },
     { key: 'desc', label: 'Problem', value: ({ desc }) => desc, room: 2 },

@@ -206,7 +206,7 @@ function draw(head: Html): Html {
           <button class="btn" ${onClick(bomEdit, item.id)}>Edit BOM & routing</button>
         </div>
         ${isMade(item) ? drawMade(item) : html`<p class="muted">This item is bought, not made. Edit it to add components and make it a manufactured item.</p>`}
-        ${users.length > 0 && html`<p class="muted" dir="auto">Used in: ${typed(users.join(', '))}</p>`}`
+        ${users.length > 0 && html`<p class="muted">Used in: ${typed(users.join(', '))}</p>`}`
     : html`
         <div class="empty">
           <p>First add the items that you make, and what they are made of.</p>

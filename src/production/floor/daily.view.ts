@@ -47,11 +47,11 @@ function drawNeeded(): Html | false {
   return (
     needed.length > 0 &&
     html`
-      <p class="muted" dir="auto">
+      <p class="muted">
         Materials used:
         ${needed.map(({ item: { name }, qty, there, isShort }, at) => {
           const stock = there !== undefined && ` (in stock ${qfmt(CO(), there)})`
-          return html`${at > 0 && ' · '}<span class="${isShort && 'bad'}">${typed(name)} ${qfmt(CO(), qty)}${stock}</span>`
+          return html`${at > 0 && ' · '}<span class="${isShort && 'bad'}"><bdi>${typed(name)}</bdi> ${qfmt(CO(), qty)}${stock}</span>`
         })}
       </p>`
   )

@@ -98,7 +98,7 @@ function drawOperation(order: WorkOrder, at: number): Html {
       <div>
         <b dir="auto">${at + 1}. ${name ? typed(name) : 'Operation'}</b>
         <span class="pill" style="--c: ${color}">${label}${state === 'paused' && ` – ${last?.reason ?? 'Other'}`}</span>
-        <p class="muted" dir="auto">${inRow(told)}</p>
+        <p class="muted">${inRow(told)}</p>
       </div>
       ${POSSIBLE[state].map(ev => {
         const { label, picture, run } = BUTTONS[ev]

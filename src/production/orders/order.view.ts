@@ -189,8 +189,8 @@ const drawChecks = ({ qc, status }: WorkOrder): Html => html`
   <h3>Quality check</h3>
   ${qc.map(
     ({ date, pass, by, note }) => html`
-      <p dir="auto">
-        ${fdate(date)} · <b class="${pass ? 'good' : 'bad'}">${pass ? 'Passed' : 'Failed'}</b> ${by && html`· ${typed(by)}`} ${note && html`· ${typed(note)}`}
+      <p>
+        ${fdate(date)} · <b class="${pass ? 'good' : 'bad'}">${pass ? 'Passed' : 'Failed'}</b> ${by && html`· <bdi>${typed(by)}</bdi>`} ${note && html`· <bdi>${typed(note)}</bdi>`}
       </p>`,
   )}
   ${isOpen({ status }) && fields.draw('qc')}`
@@ -212,9 +212,9 @@ function drawLots(order: WorkOrder): Html {
     }
     ${order.outputs.map(
       ({ date, good, scrap, batch, serials, by = [] }) => html`
-        <p class="muted" dir="auto">
+        <p class="muted">
           ${fdate(date)} · ${qfmt(CO(), good)} good, ${qfmt(CO(), scrap)} scrap
-          ${by.map(({ itemId, qty }) => typed(`· ${itemName(CO(), itemId)} × ${qfmt(CO(), qty)}`))}
+          ${by.map(({ itemId, qty }) => html`· <bdi>${typed(`${itemName(CO(), itemId)} × ${qfmt(CO(), qty)}`)}</bdi>`)}
           ${batch && html`· batch ${typed(batch)}`} ${serials.length > 0 && html`· serials ${typed(serials.join(', '))}`}
         </p>`,
     )}`
@@ -224,14 +224,14 @@ const drawChildren = (children: readonly WorkOrder[]): Html => html`
   <h3>Sub-assembly orders</h3>
   ${children.map(
     child => html`
-      <p dir="auto"><button class="link" ${onClick(woOpen, child.id)}>${child.number}</button> · ${typed(itemName(CO(), child.itemId))} × ${qfmt(CO(), child.qty)} ${drawWoState(child)}</p>`,
+      <p><button class="link" ${onClick(woOpen, child.id)}>${child.number}</button> · <bdi>${typed(itemName(CO(), child.itemId))} × ${qfmt(CO(), child.qty)}</bdi> ${drawWoState(child)}</p>`,
   )}`
 
 function drawOrder(order: WorkOrder): Html {
   const { id, due, wh, note, route, qc, outputs } = order
   const children = allBy(CO().workOrders, 'parent', id)
   return html`
-    <p dir="auto">${drawWoState(order)} needed by ${fdate(due)} ${F('wh') && typed(`· ${whName(CO(), wh)}`)} ${note && typed(`· ${note}`)}</p>
+    <p>${drawWoState(order)} needed by ${fdate(due)} ${F('wh') && html`· <bdi>${typed(whName(CO(), wh))}</bdi>`} ${note && html`· <bdi>${typed(note)}</bdi>`}</p>
     ${drawMaterials(order)}
     ${
       route.length > 0 &&

@@ -65,7 +65,7 @@ const ediSend = action(
 
 const drawRefused = () =>
   Boolean(S.ediRefused?.length) &&
-  html`<div class="in">${S.ediRefused?.map(name => html`<p class="warn" dir="auto">Not taken – ${name}</p>`)}</div>`
+  html`<div class="in">${S.ediRefused?.map(name => html`<p class="warn">Not taken – ${name}</p>`)}</div>`
 
 const fromChains = recordsThat('docs', ({ ext }) => ext?.src === 'edi')
 
