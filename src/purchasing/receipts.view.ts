@@ -8,6 +8,7 @@ import { askForGood, cancelButton, closeModal, mainButton, openModal, toast } fr
 import { drawFacts } from '../core/ui/facts'
 import { form, tableOf } from '../core/ui/forms/form'
 import { said } from '../core/ui/language/language'
+import { APART, END } from '../core/ui/language/words'
 import { list } from '../core/ui/list/list'
 import { CO, fdate } from '../core/ui/state'
 import { today } from '../core/values/dates'
@@ -44,7 +45,10 @@ type ReceiptDraft = ReceiptEntry & { lines: Awaited[] }
 export const newest = (docs: readonly Doc[]) =>
   docs
     .slice(0, 200)
-    .map(({ id, number, partyName, date }) => [id, typed(`${number} · ${partyName} · ${said(fdate(date))}`)] as const)
+    .map(
+      ({ id, number, partyName, date }) =>
+        [id, typed(`${number} · ${partyName} · ${APART}${said(fdate(date))}${END}`)] as const,
+    )
 
 /** A quantity in a table that is typed into. */
 export const amount = (qty: number, unit: string) =>
