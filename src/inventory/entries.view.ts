@@ -276,7 +276,8 @@ export function install() {
   const nameOf = ({ itemId }: StockAdjustment) => byId(CO().items, itemId)?.name ?? 'item'
   entryEditor('stockAdj', {
     module: 'stock',
-    title: entry => (isGrouped(entry) ? `Edit ${entry.kind} ${entry.ref}` : `Edit stock adjustment · ${nameOf(entry)}`),
+    title: entry =>
+      isGrouped(entry) ? `Edit ${entry.kind} ${entry.ref}` : html`Edit stock adjustment · ${typed(nameOf(entry))}`,
     note: entry =>
       isGrouped(entry) &&
       html`<p class="note"><b>${typed(nameOf(entry))}</b> — this changes every line of ${entry.ref}.</p>`,

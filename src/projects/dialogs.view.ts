@@ -174,7 +174,7 @@ export const pjTask = action('pjTask', EDIT, (id = '') => {
 export const timeDialog = recordDialog('projTime', {
   key: 'pjTime',
   blank: () => newTime(openProject().id),
-  title: ({ projId }) => `Log time · ${byId(CO().projects, projId)?.name ?? ''}`,
+  title: ({ projId }) => html`Log time · ${typed(byId(CO().projects, projId)?.name)}`,
   fields: [
     { key: 'empId', label: 'Person', of: ['employees'], only: isHere, width: 'wide' },
     { key: 'date', label: 'Date', kind: 'date' },

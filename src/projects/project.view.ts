@@ -368,7 +368,7 @@ export function drawProjectPage({ id, name, code, customerId, type, status, star
     .join(' – ')
   const client = byId(CO().customers, customerId)
   return {
-    title: name,
+    title: typed(name),
     sub: html`${inRow([code, PJ_ST[status].label, client ? typed(client.name) : 'No client', PJ_TYPE[type], days])}`,
     acts: [
       toAddTo('project', TABS),

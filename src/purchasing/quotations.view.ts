@@ -191,7 +191,7 @@ function drawRfq(rfq: QuoteRequest): Html {
 export const rfqOpen = action('rfqOpen', { view: 'purch' }, (id: string) => {
   const { number, title } = stored(CO(), 'rfqs', id)
   begin(id)
-  openModal(`${number} · ${title}`, () => drawRfq(stored(CO(), 'rfqs', id)), {
+  openModal(html`${number} · ${typed(title)}`, () => drawRfq(stored(CO(), 'rfqs', id)), {
     wide: true,
     nofocus: true,
     footer: () => cancelButton('Close'),

@@ -249,7 +249,7 @@ function drawJob(job: ServiceJob): Html {
     <div class="ticks">${checklist.map(
       ({ t, done }, at) => html`
         <label class="tick">
-          <input type="checkbox" id="job-check${at}" ${done && 'checked'} ${!mayChange && 'disabled'} ${onChange(sjCheck, id, at, CHECKED)}> <span dir="auto">${typed(t)}</span>
+          <input type="checkbox" id="job-check${at}" ${done && 'checked'} ${!mayChange && 'disabled'} ${onChange(sjCheck, id, at, CHECKED)}> <span dir="auto">${t}</span>
         </label>`,
     )}</div>
     ${mayChange && html`<h3>Finish the job</h3>${work.draw('end')}`}
@@ -277,7 +277,7 @@ export const sjOpen = action('sjOpen', { view: 'sales' }, (id: string) => {
   shown = id
   const { fix, hours, signedBy } = job
   work.start({ itemId: '', qty: 1, add: '', fix, hours: num(hours) || '', signedBy })
-  openModal(`${job.number} · ${customerName(job)}`, () => drawJob(jobOf(id)), {
+  openModal(typed(`${job.number} · ${customerName(job)}`), () => drawJob(jobOf(id)), {
     key: 'job',
     wide: true,
     color: COLOR,

@@ -4,9 +4,11 @@ import { byId } from '../core/records/records'
 import { ST } from '../core/store'
 import { action, onClick } from '../core/ui/actions'
 import { leaveModal, openModal, toast, typedIsOut } from '../core/ui/dialogs'
+import { inRow } from '../core/ui/facts'
 import { form } from '../core/ui/forms/form'
 import { typedNames } from '../core/ui/forms/options'
 import { recordDialog } from '../core/ui/forms/records'
+import { said } from '../core/ui/language/language'
 import { CO, ftime } from '../core/ui/state'
 import { type Html, html, typed } from '../core/values/html'
 import {
@@ -63,7 +65,9 @@ const dialog = recordDialog('tickets2', {
       key: 'cat',
       label: 'Category',
       suggested: () =>
-        [...new Set([...CO().tickets2.flatMap(({ cat }) => cat || []), ...CATEGORIES])].map(cat => [cat, ''] as const),
+        [...new Set([...CO().tickets2.flatMap(({ cat }) => cat || []), ...CATEGORIES.map(said)])].map(
+          cat => [cat, ''] as const,
+        ),
     },
     { key: 'itemId', label: 'Product (optional)', of: ['items'], width: 'wide' },
     { key: '_desc', label: 'What the customer said', kind: 'area', width: 'full', when: ({ no }) => !no },
@@ -110,7 +114,7 @@ const drawLog = ({ log }: SupportTicket) => html`
   <div class="talk">
     <ol>${log.map(
       ({ t, by, txt, kind }) => html`
-        <li data-kind="${kind}"><span class="muted small">${typed(by)} · ${ftime(t)} · ${KINDS[kind]}</span><p dir="auto">${typed(txt)}</p></li>`,
+        <li data-kind="${kind}"><span class="muted small">${inRow([typed(by), ftime(t), KINDS[kind]])}</span><p dir="auto">${typed(txt)}</p></li>`,
     )}</ol>
   </div>`
 
@@ -140,13 +144,13 @@ function drawRating({ id, csat }: SupportTicket, mayChange: boolean): Html | fal
 function drawTicket(ticket: SupportTicket): Html {
   const { pri, assignee, status, custId, contact, cat, itemId } = ticket
   const mayChange = !refusal(EDIT)
-  const about = [custId && contact, cat, byId(CO().items, itemId)?.name].filter(Boolean).join(' · ')
+  const about = [custId && contact, cat, byId(CO().items, itemId)?.name].filter(Boolean)
   return html`
     <p>
       <bdi>${typed(askedBy(CO(), ticket))}</bdi> · ${TK_PRI[pri].name} · ${tkPill(ticket)}${assignee && html` · <bdi>${typed(assignee)}</bdi>`} · target ${ftime(tkDue(ticket))}
       ${tkLate(ticket) && html`<b class="bad">late</b>`}
     </p>
-    ${about && html`<p class="muted" dir="auto">${typed(about)}</p>`}
+    ${about.length > 0 && html`<p class="muted"><bdi>${typed(about.join(' · '))}</bdi></p>`}
     ${drawLog(ticket)}
     ${status !== 'closed' && mayChange && drawMessage(ticket)}
     ${isSolved(ticket) && drawRating(ticket, mayChange)}`
@@ -163,7 +167,7 @@ export const tkOpen = action('tkOpen', { view: 'support' }, (id: string) => {
   const { no } = ticketOf(id)
   answer.start({ txt: '', comment: '' })
   openModal(
-    () => `${no} · ${ticketOf(id).subject}`,
+    () => typed(`${no} · ${ticketOf(id).subject}`),
     () => drawTicket(ticketOf(id)),
     {
       wide: true,

@@ -60,7 +60,7 @@ function drawBudgets(tabs: Html): Html {
     html`
       <div class="row">
         <select id="budget-year" aria-label="Year" ${onChange(budYear, VALUE)}>
-          ${[0, 1, -1].map(yearOf).map(year => html`<option ${year === chosen && 'selected'}>${year}</option>`)}
+          ${[0, 1, -1].map(yearOf).map(year => html`<option value="${year}" ${year === chosen && 'selected'}>${year}</option>`)}
         </select>
         <button class="btn" ${onClick(budFill)}>Fill from last year's actuals</button>
         ${drawToReport('Budget vs actual report', 'budget', { from: `${chosen}-01-01`, to: `${chosen}-12-31` })}

@@ -3,7 +3,7 @@ import { byId } from '../../core/records/records'
 import { otherChoices } from '../../core/ui/forms/choose'
 import { recordDialog } from '../../core/ui/forms/records'
 import { gid } from '../../core/values/values'
-import { allLedgers, GROUPS, GRP, ledgerInfo } from '../ledgers'
+import { allLedgers, GROUPS, GRP, ledgerInfo, SYS } from '../ledgers'
 import { storeLedger } from '../userledgers'
 
 declare module '../../core/ui/forms/choose' {
@@ -44,5 +44,6 @@ export function install() {
     list: company => allLedgers(company) as never,
     find: (company, id) => ledgerInfo(company, id) as never,
     note: ({ group }) => GRP.get(String(group))?.n ?? '',
+    isOurs: ({ id }) => Object.hasOwn(SYS, id),
   }
 }

@@ -270,7 +270,8 @@ export function install() {
         .assets.filter(({ warranty, disposed }) => !disposed && warranty >= from && warranty <= to)
         .map(({ warranty: date, name }) => ({
           date,
-          title: `Warranty ends · ${name}`,
+          title: 'Warranty ends',
+          about: name,
           on: onClick(goToBooks, 'assets'),
         })),
   })

@@ -127,7 +127,7 @@ const claimModal = action('pbClaimModal', writing('progBills'), (id: string) => 
     return { ...line, before, now: before }
   })
   claimForm.start({ id, date: today(), note: '', lines: measured })
-  openModal(`Progress claim ${claims.length + 1} · ${title}`, () => html`${claimForm.draw()}${drawSums()}`, {
+  openModal(html`Progress claim ${claims.length + 1} · ${typed(title)}`, () => html`${claimForm.draw()}${drawSums()}`, {
     wide: true,
     footer: mainButton('Make invoice', onClick(claim)),
   })

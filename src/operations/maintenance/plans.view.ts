@@ -119,7 +119,7 @@ const logService = action('mlModal', writing('mPlans'), (id: string) => {
   const body = () => html`
     <p class="muted">${MP_KIND[plan.kind].label}: ${typed(mpTarget(CO(), plan))} · due ${fdate(mpNext(plan))}</p>
     ${serviceForm.draw()}`
-  openModal(`Log service · ${plan.title}`, body, { footer: mainButton('Save', onClick(saveService, id)) })
+  openModal(html`Log service · ${typed(plan.title)}`, body, { footer: mainButton('Save', onClick(saveService, id)) })
 })
 
 const costIn = ({ log }: MaintenancePlan, year: string) =>

@@ -151,7 +151,7 @@ const isModal = action('isModal', writing('inspections'), (id: string) => {
     <p>${typed(doc.partyName)} · ${typed(quantity(waiting))} received · checklist “${typed(plan.name)}”</p>
     ${isForm.draw()}
     <p class="muted">A failed check or a rejected quantity raises a non-conformance against the supplier. Return rejected goods with a purchase return.</p>`
-  openModal(`Inspect ${doc.number} · ${itemOn(CO(), line)}`, body, {
+  openModal(html`Inspect ${doc.number} · ${typed(itemOn(CO(), line))}`, body, {
     footer: mainButton('Save inspection', onClick(isSave)),
   })
 })

@@ -95,7 +95,7 @@ const takeBack = action('rentRet', writing('rentals'), (id: string) => {
 const returnModal = action('rentRetModal', writing('rentals'), (id: string) => {
   const rental = stored(CO(), 'rentals', id)
   returnForm.start({ date: today(), charge: '', note: '' })
-  openModal(`Return · ${nameOf(rental)}`, returnForm.draw, {
+  openModal(html`Return · ${typed(nameOf(rental))}`, returnForm.draw, {
     footer: mainButton('Save', onClick(takeBack, id)),
   })
 })

@@ -7,7 +7,7 @@ import { recordDialog } from '../../core/ui/forms/records'
 import { list } from '../../core/ui/list/list'
 import { CO, F } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
-import { html } from '../../core/values/html'
+import { html, typed } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { goToStaff, STAFF_TABS } from '../../payroll/screens/staff.view'
 import { dashAlerts } from '../../shell/dashboard.view'
@@ -100,7 +100,7 @@ export function install() {
         .filter(({ expires }) => from <= expires && expires <= to)
         .map(({ empId, course, expires }) => ({
           date: expires,
-          title: `${course} · ${nameOf(empId)}`,
+          title: typed(`${course} · ${nameOf(empId)}`),
           on: onClick(goToStaff, 'train'),
         })),
   })

@@ -114,7 +114,7 @@ export const bomEdit = action('bomEdit', EDIT, (id: string) => {
     ...{ id, bom: [...bom], route: [...routeOf(item)], by: [...byOf(item)], lot: lotOf(item), note: '' },
   })
   if (!draft.bom.length) draft.bom.push({ itemId: '', qty: 1, scrap: '' })
-  openModal(`BOM & routing · ${item.name}`, () => html`${bomForm.draw()}${drawVersion(id)}`, {
+  openModal(html`BOM & routing · ${typed(item.name)}`, () => html`${bomForm.draw()}${drawVersion(id)}`, {
     key: 'bom',
     wide: true,
     footer: mainButton('Save', onClick(bomSave, id)),

@@ -50,7 +50,7 @@ const restore = action('bomRestore', { edit: 'stock' }, (id: string, v: number) 
 
 const bomHist = action('bomHist', { view: 'stock' }, (id: string) => {
   const { name } = stored(CO(), 'items', id)
-  openModal(`BOM versions · ${name}`, () => drawVersions(id), {
+  openModal(html`BOM versions · ${typed(name)}`, () => drawVersions(id), {
     wide: true,
     nofocus: true,
     footer: () => cancelButton('Close'),

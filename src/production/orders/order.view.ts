@@ -110,7 +110,7 @@ export const woOpen = action('woOpen', { view: 'stock' }, (id = '') => {
   if (shown) closeModal()
   shown = id
   begin(order)
-  openModal(woTold(CO(), order), () => drawOrder(stored(CO(), 'workOrders', id)), {
+  openModal(typed(woTold(CO(), order)), () => drawOrder(stored(CO(), 'workOrders', id)), {
     key: 'wo',
     wide: true,
     nofocus: true,

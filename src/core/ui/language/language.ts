@@ -36,3 +36,6 @@ export const inWords = (markup: Html) => markup.write(undefined, speaker)
 
 /** One of our texts as the window shows it: to measure it, or to find it by what the user reads. */
 export const said = (text: string) => (speaker ? speaker.say(text).replaceAll(APART, '').replaceAll(END, '') : text)
+
+/** The ways in which somebody may seek one of our texts: as the window shows it, and as papers have it. */
+export const spoken = (text: string): string[] => [...new Set([said(text), text])]

@@ -20,25 +20,25 @@ export interface Speaker extends Tongue {
 
 /** Says markup in a language. Each template is put into it once. */
 export function tongueOf(language: Language, words: Words, missed?: (text: string) => void): Speaker {
-  const { find, formFor, say } = reader(language, words, missed)
+  const { find, formFor, say, asItIs } = reader(language, words, missed)
   const templates = new WeakMap<readonly string[], (Said | Choice)[]>()
 
-  function sayPhrase({ key, pieces }: Phrase): (Said | Choice)[] {
-    const forms = find(key)?.split('|')
-    if (!forms) return sayParts(pieces)
+  function sayPhrase({ key, pieces, isAct }: Phrase): (Said | Choice)[] {
+    const forms = find(key, isAct)?.split('|')
+    if (!forms) return sayParts(pieces, isAct)
     const said = forms.map(form => rebuilt(form, pieces))
     const by = pieces.filter(isGap)[deciding(forms)]
     return said.length > 1 && by ? [{ by: by.gap, forms: said }] : (said[0] ?? [])
   }
 
   /** A phrase that nobody put into the language whole. Often there is only an icon before it, or a figure behind it. */
-  function sayParts(pieces: Phrase['pieces']): (Said | Choice)[] {
+  function sayParts(pieces: Phrase['pieces'], isAct?: boolean): (Said | Choice)[] {
     const [first, last] = [pieces.findIndex(saysMore), pieces.findLastIndex(saysMore)]
     const inner = pieces.slice(first, last + 1)
-    if (inner.length > 1 && inner.length < pieces.length && find(keyOf(inner)))
+    if (inner.length > 1 && inner.length < pieces.length && find(keyOf(inner), isAct))
       return [
         ...sayParts(pieces.slice(0, first)),
-        ...sayPhrase({ key: keyOf(inner), pieces: inner }),
+        ...sayPhrase({ key: keyOf(inner), pieces: inner, isAct }),
         ...sayParts(pieces.slice(last + 1)),
       ]
     return pieces.flatMap((piece): Said[] =>
@@ -65,7 +65,11 @@ export function tongueOf(language: Language, words: Words, missed?: (text: strin
         ? said.flatMap(piece => (isChoice(piece) ? (piece.forms[formFor(values[piece.by])] ?? []) : [piece]))
         : (said as Said[])
     },
-    text: (text, place) => (place === 'text' ? toMarkup(esc(say(text))) : esc(say(text))),
+    text(text, { place, isAct }) {
+      if (place === 'name') return esc(asItIs(text))
+      const said = esc(say(text, isAct))
+      return place === 'text' ? toMarkup(said) : said
+    },
   }
 }
 
@@ -85,8 +89,7 @@ function rebuilt(said: string, pieces: Phrase['pieces']): Said[] {
     const gap = gaps[part.gap]
     if (!gap) return []
     const [before, after] = gap.place === 'text' ? ['<bdi>', '</bdi>'] : [APART, END]
-    // What isn't ours stays as it is. Markup knows by itself what is.
-    return [before, part.isOurs ? gap : { ...gap, place: 'tag' }, after]
+    return [before, part.isOurs ? gap : { ...gap, place: 'name' }, after]
   })
 }
 
