@@ -11,7 +11,7 @@ import { list } from '../../core/ui/list/list'
 import type { ListTab } from '../../core/ui/list/tabs'
 import { CO, F, fdate, S } from '../../core/ui/state'
 import { monthStart, today } from '../../core/values/dates'
-import { html } from '../../core/values/html'
+import { html, typed } from '../../core/values/html'
 import { num, readNumber } from '../../core/values/values'
 import { isUsual } from '../entries'
 import { autoPO } from '../ordering/reorder.view'
@@ -78,7 +78,7 @@ const inGodown = (at: number): Column<StockSummaryRow> => {
   const qtyOf = ({ id }: StockSummaryRow) => stockQty(CO(), id, undefined, godown())
   return {
     key: `wh${at}`,
-    label: () => whName(CO(), godown()),
+    label: () => typed(whName(CO(), godown())),
     kind: 'number',
     value: row => qtyOf(row) || null,
     total: true,
