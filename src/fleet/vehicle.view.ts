@@ -5,7 +5,7 @@ import { onClick } from '../core/ui/actions'
 import { typedNames } from '../core/ui/forms/options'
 import { recordDialog } from '../core/ui/forms/records'
 import { CO, F, fdate } from '../core/ui/state'
-import { type Html, html } from '../core/values/html'
+import { type Html, html, typed } from '../core/values/html'
 import { num } from '../core/values/values'
 import { COLOR, vlNew } from './entry.view'
 import { paidFor, type VehicleLog, VL_KIND } from './log'
@@ -36,7 +36,7 @@ export const vehicleDialog = recordDialog('vehicles', {
   key: 'veh',
   color: COLOR,
   blank: newVehicle,
-  title: ({ plate }) => (plate ? `Vehicle ${plate}` : 'New vehicle'),
+  title: ({ plate }) => (plate ? html`Vehicle ${typed(plate)}` : 'New vehicle'),
   store(company, draft, changes) {
     vehSave(company, draft, changes)
     return undefined

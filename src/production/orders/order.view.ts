@@ -231,7 +231,7 @@ function drawOrder(order: WorkOrder): Html {
   const { id, due, wh, note, route, qc, outputs } = order
   const children = allBy(CO().workOrders, 'parent', id)
   return html`
-    <p>${drawWoState(order)} needed by ${fdate(due)} ${F('wh') && html`· <bdi>${typed(whName(CO(), wh))}</bdi>`} ${note && html`· <bdi>${typed(note)}</bdi>`}</p>
+    <p>${drawWoState(order)} ${html`needed by ${fdate(due)}`} ${F('wh') && html`· <bdi>${typed(whName(CO(), wh))}</bdi>`} ${note && html`· <bdi>${typed(note)}</bdi>`}</p>
     ${drawMaterials(order)}
     ${
       route.length > 0 &&
