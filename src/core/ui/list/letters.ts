@@ -1,5 +1,5 @@
 import type { Html } from '../../values/html'
-import { inWords, said, tongue } from '../language/language'
+import { inWords } from '../language/language'
 import { renderSoon } from '../page'
 
 /** Widths of letters in `ch`, the width of a digit, in the font that is on the screen. */
@@ -31,9 +31,7 @@ function measure(unknown: readonly string[]) {
     return element
   }
   const spans = unknown.map(letter => write(letter))
-  // Arabic letters gain more by it than digits do.
-  const sample = tongue() ? said('Total') : SAMPLE
-  const [light, heavy] = [write(sample), write(sample, 'b')]
+  const [light, heavy] = [write(SAMPLE), write(SAMPLE, 'b')]
   document.body.append(ruler)
   const widthOf = (element: Element) => element.getBoundingClientRect().width
   digit = ruler.offsetWidth / 100 || 1
