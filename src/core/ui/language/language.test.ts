@@ -6,6 +6,7 @@ import type { Words } from './words'
 const words: Words = {
   Total: 'الإجمالي',
   Invoice: 'فاتورة',
+  'VAT return': 'VAT – الإقرار',
   Open: 'مفتوح',
   '[Open]': 'فتح',
   Reason: 'السبب',
@@ -23,6 +24,8 @@ test.each([
   ['Total', 'الإجمالي'],
   ['+ total:', '+ الإجمالي:'],
   ['Total (1,200)', 'الإجمالي (1,200)'],
+  ['Total · 2027-01', 'الإجمالي · \u20682027-01\u2069'],
+  ['Total · 3 Jan', 'الإجمالي · \u20683 يناير\u2069'],
   ['  Total\n', '  الإجمالي\n'],
   ['INV-0012 created', 'تم إنشاء \u2068INV-0012\u2069'],
   ['Delete this invoice?', 'حذف \u2068فاتورة\u2069؟'],
@@ -36,6 +39,7 @@ test.each([
   ['January 2027', 'يناير 2027'],
   ['Mon', 'الاثنين'],
   ['Total · Al Noor Trading', 'الإجمالي · Al Noor Trading'],
+  ['VAT return', '\u200FVAT – الإقرار'],
   ['Al Noor Trading', 'Al Noor Trading'],
   ['1,200.50', '1,200.50'],
 ])('%j becomes %j', (english, arabic) => expect(speaker.say(english)).toBe(arabic))

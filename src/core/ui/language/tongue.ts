@@ -1,6 +1,6 @@
 import { esc, type Gap, type Tongue } from '../../values/html'
 import { cut, isTag, keyOf, type Phrase, plainText, saysMore } from './phrases'
-import { APART, deciding, END, type Language, partsOf, reader, type Words } from './words'
+import { APART, deciding, END, fromRight, type Language, partsOf, reader, type Words } from './words'
 
 type Said = string | Gap
 
@@ -16,6 +16,8 @@ const toMarkup = (text: string) => text.replaceAll(APART, '<bdi>').replaceAll(EN
 export interface Speaker extends Tongue {
   /** A text with marks around what fills its gaps. */
   say(text: string): string
+  /** A name, or a day with its month. */
+  asItIs(text: string): string
 }
 
 /** Says markup in a language. Each template is put into it once. */
@@ -26,7 +28,7 @@ export function tongueOf(language: Language, words: Words, missed?: (text: strin
   function sayPhrase({ key, pieces, isAct }: Phrase): (Said | Choice)[] {
     const forms = find(key, isAct)?.split('|')
     if (!forms) return sayParts(pieces, isAct)
-    const said = forms.map(form => rebuilt(form, pieces))
+    const said = forms.map(form => rebuilt(fromRight(form), pieces))
     const by = pieces.filter(isGap)[deciding(forms)]
     return said.length > 1 && by ? [{ by: by.gap, forms: said }] : (said[0] ?? [])
   }
@@ -53,6 +55,7 @@ export function tongueOf(language: Language, words: Words, missed?: (text: strin
 
   return {
     say,
+    asItIs,
     pieces({ parts, values }) {
       // Only what was written as a template is ours.
       if (!('raw' in parts)) return parts

@@ -10,6 +10,13 @@ export type Language = keyof typeof FORMS
 /** Around what fills a gap, so that it doesn't turn the words beside it round. */
 export const [APART, END] = ['\u2068', '\u2069']
 
+/** Where a text goes the way of its first letter, ours go from the right, also those that begin with "VAT". */
+export const fromRight = (text: string) =>
+  /^[^\p{L}]*[a-z]/iu.test(text) && /\p{Script=Arabic}/u.test(text) ? `\u200F${text}` : text
+
+/** A text without the marks that keep its parts in order. */
+export const unmarked = (text: string) => text.replace(/[\u200E\u200F\u2068\u2069]/g, '')
+
 /** A text is some words, a gap, or a tag. */
 type Part = string | { gap: number; isOurs: boolean } | { tag: string }
 
@@ -89,7 +96,9 @@ export function reader(language: Language, words: Words, missed?: (text: string)
       const fills = fits.exec(text)?.slice(1)
       if (!fills || (LOOSE.test(phrase) && !/\d/.test(text))) continue
       const forms = look(phrase)?.split('|') ?? []
-      const number = forms.length > 1 ? fills[deciding(forms)] : '0'
+      // "{} account" is "one account" in Arabic: what isn't said again was a number.
+      const counts = forms.length > 1 || !/[{[]\d/.test(forms[0] ?? '')
+      const number = counts ? fills[deciding(forms)] : '0'
       if (!/\d/.test(number ?? '')) continue
       const said = forms[forms.length > 1 ? formFor(number) : 0] ?? ''
       return partsOf(said)
@@ -122,7 +131,9 @@ export function reader(language: Language, words: Words, missed?: (text: string)
   function inTurn(text: string, between: RegExp): string | undefined {
     const pieces = text.split(between)
     const said = pieces.length > 1 ? pieces.map((piece, at) => (at % 2 ? undefined : translate(piece))) : []
-    return said.some(Boolean) ? pieces.map((piece, at) => said[at] ?? piece).join('') : undefined
+    // Beside other letters, the parts of "2027-01" and of "3 يناير" would change places.
+    const apart = (piece: string) => (/^\d.*[^\d.,]/.test(piece) ? APART + piece + END : piece)
+    return said.some(Boolean) ? pieces.map((piece, at) => apart(said[at] ?? piece)).join('') : undefined
   }
 
   const translate = (text: string, isAct = false): string | undefined =>
@@ -142,7 +153,7 @@ export function reader(language: Language, words: Words, missed?: (text: string)
     const [, start = '', inner = '', end = ''] = /^(\s*)(.*?)(\s*)$/s.exec(text) ?? []
     const found = translate(inner.replace(/\s+/g, ' '), isAct)
     if (found === undefined) missed?.(inner)
-    const said = start + (found ?? inner) + end
+    const said = start + (found === undefined ? inner : fromRight(found)) + end
     if (known.size > MOST) known.clear()
     known.set(key, said)
     return said
