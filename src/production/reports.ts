@@ -78,7 +78,7 @@ function inProgress(company: Company, { to }: ReportFilter): Report {
           ...[order.started ?? order.created, value],
         ]
       : ['', 'Booked there by hand', undefined, '', '', value],
-    ...(order && { link: { of: 'workOrders' as const, id: order.id } }),
+    ...(order ? { link: { of: 'workOrders' as const, id: order.id } } : { words: true as const }),
   }))
   return {
     title: `Work in progress at ${fdate(company, to)}`,

@@ -1,5 +1,5 @@
 import { type CentreLine, centreLines } from '../books/costcentres'
-import { SYS } from '../books/ledgers'
+import { isOurs } from '../books/ledgers'
 import { can, right } from '../core/access/access'
 import { isOwed, plain, qfmt } from '../core/money/money'
 import { derivedFor } from '../core/records/derived'
@@ -280,7 +280,7 @@ const costs = list<CentreLine>({
       key: 'ledger',
       label: 'Ledger',
       value: ({ ledger }) => ledger.name,
-      words: ({ ledger }) => Object.hasOwn(SYS, ledger.id),
+      words: ({ ledger }) => isOurs(CO(), ledger.name),
       room: 2,
     },
     { key: 'income', label: 'Income', kind: 'money', value: ({ isIncome, amount }) => isIncome && amount, total: true },

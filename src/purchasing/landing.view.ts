@@ -1,4 +1,4 @@
-import { ledgerInfo, SYS } from '../books/ledgers'
+import { calledLedger, isOurs, ledgerInfo } from '../books/ledgers'
 import { Refusal } from '../core/access/access'
 import { demandOpen } from '../core/access/lock'
 import { stored } from '../core/kinds/references'
@@ -58,8 +58,6 @@ const landModal = action('landModal', BUYING, () => {
 
 const basisOf = ({ basis }: LandedCost) => (basis === 'qty' ? 'Quantity' : 'Value')
 const takenFrom = ({ ledger }: LandedCost) => ledgerInfo(CO(), ledger).name
-/** Expenses are called as somebody wrote it. */
-const isOurs = ({ ledger }: LandedCost) => Object.hasOwn(SYS, ledger)
 const itemName = (id: string) => byId(CO().items, id)?.name ?? '?'
 
 const open = action('landOpen', { view: 'purch' }, (id: string) => {
@@ -70,7 +68,7 @@ const open = action('landOpen', { view: 'purch' }, (id: string) => {
       ['Date', fdate(date)],
       ['Bill', typed(billNo)],
       ['Spread by', basisOf(cost)],
-      ['Taken from', isOurs(cost) ? takenFrom(cost) : typed(takenFrom(cost))],
+      ['Taken from', calledLedger(CO(), takenFrom(cost))],
       ['Note', note && typed(note)],
     ])}
     <div class="tbl">
@@ -110,7 +108,7 @@ export const landed = list<LandedCost>({
     { key: 'bill', label: 'Bill', kind: 'code', value: ({ billNo }) => billNo },
     { key: 'amount', label: 'Amount', kind: 'money', value: ({ amount }) => amount, total: true },
     { key: 'basis', label: 'Spread by', kind: 'code', value: basisOf, words: true },
-    { key: 'ledger', label: 'Taken from', value: takenFrom, words: isOurs },
+    { key: 'ledger', label: 'Taken from', value: takenFrom, words: cost => isOurs(CO(), takenFrom(cost)) },
     { key: 'items', label: 'Items', value: itemsOf, room: 2 },
     { key: 'note', label: 'Note', value: ({ note }) => note, extra: true },
   ],
