@@ -11,7 +11,7 @@ import { makeDocument } from '../../documents/making'
 import { storeDocument } from '../../documents/storing'
 import { allocate, payItems } from './allocating'
 import { openItems } from './openitems'
-import { deletePayment, newEntry, payDocument } from './payments'
+import { changePayment, deletePayment, newEntry, payDocument } from './payments'
 
 let company: Company
 const amal = { side: 'c', partyId: 'amal' } as const
@@ -110,4 +110,9 @@ test('what can’t have been paid isn’t stored', () => {
   expect([company.payments.length, company.audit.length]).toEqual([0, audited])
   payDocument(company, invoice, { ...entry, date: '', chqNo: ' 77', method: 'Cash' })
   expect(company.payments).toMatchObject([{ date: today(), method: 'Cheque', chqNo: '77', docId: invoice.id }])
+  const [{ id = '' } = {}] = company.payments
+  const later = { chqDate: '2030-01-01' }
+  expect(() => changePayment(company, id, { ...later, chqNo: '' })).toThrow('Enter the cheque number')
+  changePayment(company, id, later)
+  expect(company.payments).toMatchObject([later])
 })
