@@ -1,5 +1,5 @@
 import { byId } from '../../core/records/records'
-import { chequeState, partsOf } from '../../core/trade/cheques'
+import { chequeState, chequeWorth, partsOf } from '../../core/trade/cheques'
 import { hasBounced, type Payment, payCash, payDate, payMoved, purposeOf } from '../../core/trade/payments'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { askConfirm, closeModal, mainButton, openModal } from '../../core/ui/dialogs'
@@ -29,10 +29,10 @@ const bounceChq = action('bounce', { edit: 'books' }, async (id: string) => {
   const company = CO()
   const payment = byId(company.payments, id)
   if (!payment) return
-  const parts = partsOf(company, payment)
-  const amount = Math.abs(parts.reduce((sum, part) => sum + payMoved(company, part), 0))
-  const about = [payment.chqNo, money(amount), fdate(payDate(payment))].filter(Boolean).join(' · ')
-  const kept = parts.find(part => staysBooked(company, part))
+  const about = [payment.chqNo, money(chequeWorth(company, payment)), fdate(payDate(payment))]
+    .filter(Boolean)
+    .join(' · ')
+  const kept = partsOf(company, payment).find(part => staysBooked(company, part))
   if (kept) return askDay(kept, about)
   const question =
     'Mark this cheque as bounced? The payment will be reversed and the invoice will show as unpaid again.'

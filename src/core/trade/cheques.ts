@@ -6,7 +6,7 @@ import { recordsThat } from '../records/those'
 import { feature } from '../settings/features'
 import { today } from '../values/dates'
 import { type Side, T } from './doctypes'
-import { hasBounced, type Payment, payBase, payDate, payDir, payOk, purposeOf } from './payments'
+import { hasBounced, type Payment, payBase, payDate, payDir, payMoved, payOk, purposeOf } from './payments'
 
 feature('pdc', { group: 'Accounts', label: 'Post-dated cheques' })
 
@@ -21,14 +21,26 @@ function payerOf(company: Company, { docId, expId, partyId, ptype }: Payment): {
   return expense ? { side: 's', id: expense.supplierId ?? '' } : { side: ptype ?? 'c', id: partyId ?? '' }
 }
 
-/** All payments of the same cheque: it may have paid several documents, and left something on account. */
+/**
+ * All payments of the same cheque: it may have paid several documents, and left something on account. One that came back
+ * and is handed in once more has another day.
+ */
 export function partsOf(company: Company, cheque: Payment): readonly Payment[] {
   if (!cheque.chqNo) return [cheque]
-  const marks = (payment: Payment) =>
-    [payment.accountId, payDate(payment), payerOf(company, payment).id || purposeOf(company, payment).party].join('\n')
+  function marks(payment: Payment) {
+    const payer = payerOf(company, payment).id || purposeOf(company, payment).party
+    return [payment.accountId, payment.date, payDate(payment), payer].join('\n')
+  }
   const own = marks(cheque)
   return allBy(company.payments, 'chqNo', cheque.chqNo).filter(other => isCheque(other) && marks(other) === own)
 }
+
+/** Whether a payment stands for its whole cheque, where each is told of once. */
+export const isFirstPart = (company: Company, cheque: Payment) => partsOf(company, cheque)[0] === cheque
+
+/** What a whole cheque comes to, whichever way it goes. */
+export const chequeWorth = (company: Company, cheque: Payment) =>
+  Math.abs(partsOf(company, cheque).reduce((sum, part) => sum + payMoved(company, part), 0))
 
 /** How far a cheque has come. */
 export function chequeState(company: Company, cheque: Payment): 'bounced' | 'cleared' | 'post-dated' | 'deposited' {

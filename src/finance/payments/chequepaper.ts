@@ -3,8 +3,8 @@ import { inCoins, plain } from '../../core/money/money'
 import { words } from '../../core/money/words'
 import '../../core/settings/extras'
 import { feature } from '../../core/settings/features'
-import { partsOf } from '../../core/trade/cheques'
-import { type Payment, payMoved, purposeOf } from '../../core/trade/payments'
+import { chequeWorth } from '../../core/trade/cheques'
+import { type Payment, purposeOf } from '../../core/trade/payments'
 import { type Html, html } from '../../core/values/html'
 import { type Figure, num } from '../../core/values/values'
 
@@ -23,8 +23,8 @@ export interface Cheque {
 /** The cheque of a payment, over all that it pays. */
 export function chequeOf(company: Company, payment: Payment): Omit<Cheque, 'crossed'> {
   const { chqNo = '', chqDate, date } = payment
-  const amount = partsOf(company, payment).reduce((sum, part) => sum - payMoved(company, part), 0)
-  return { payee: purposeOf(company, payment).party, amount: inCoins(company, amount), date: chqDate || date, chqNo }
+  const amount = inCoins(company, chequeWorth(company, payment))
+  return { payee: purposeOf(company, payment).party, amount, date: chqDate || date, chqNo }
 }
 
 /** From one box of the date to the next, in millimetres. */
