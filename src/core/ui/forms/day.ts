@@ -1,6 +1,7 @@
 import { monthText, readDate, readMonth, readTime } from '../../values/dates'
 import { type Html, html } from '../../values/html'
 import { A, type Action, action, onChange, VALUE } from '../actions'
+import { tongue } from '../language/language'
 import { CO, fdate, S, SET } from '../state'
 import { unchosen } from './choose'
 
@@ -22,6 +23,10 @@ const typeDay = action(
 )
 const typeMonth = action('typeMonth', {}, taking(readMonth))
 const typeTime = action('typeTime', {}, taking(readTime))
+
+/** A day or a month in a field. Names of months are typed in English alone: other languages have figures. */
+const inField = (day: string, text: string) =>
+  tongue() && /[a-z]/i.test(text) ? day.split('-').reverse().join('/') : text
 
 function drawField(id: string, text: string, typed: string | undefined, look: Html, calendar: Html): Html {
   return html`
@@ -45,7 +50,7 @@ export function dayField<Args extends unknown[]>(
   return (id, day) => {
     const change = onChange(typeDay, id, VALUE, run.key, ...args)
     const calendar = html`type="date" max="9999-12-31" value="${day}" ${change}`
-    return drawField(id, fdate(day), noDay(id, day), html`${look} ${change}`, calendar)
+    return drawField(id, inField(day, fdate(day)), noDay(id, day), html`${look} ${change}`, calendar)
   }
 }
 
@@ -56,7 +61,7 @@ export const monthField =
     const change = onChange(typeMonth, id, VALUE, run.key, ...args)
     const calendar = html`type="month" max="9999-12" value="${month}" ${change}`
     const look = html`placeholder="mm/yyyy" ${more} ${change}`
-    return drawField(id, month && monthText(month), noDay(id, month), look, calendar)
+    return drawField(id, month && inField(month, monthText(month)), noDay(id, month), look, calendar)
   }
 
 /** The same for a time. */

@@ -37,7 +37,13 @@ const MOST = 20_000
 /** Nobody writes longer phrases, but users write letters. */
 const LONGEST = 1000
 
-const hasLetters = (text: string) => /[a-z]/i.test(text)
+/** Whether a text says something, or shows which way it goes. */
+const hasWords = (text: string) => /[a-z←→◀▶]/i.test(text)
+
+const TURNED: Record<string, string> = { '←': '→', '→': '←', '◀': '▶', '▶': '◀' }
+/** Our languages are read from the right. Without marks beside them, arrows between Latin names would go the other way. */
+const turned = (text: string) =>
+  /[←→◀▶]/.test(text) ? `\u200F${text.replace(/[←→◀▶]/g, arrow => `${TURNED[arrow]}\u200F`)}` : text
 
 /**
  * Looks texts up that were put together before they came here: "INV-12 created" is an example of "{} created". `missed`
@@ -59,19 +65,24 @@ export function reader(language: Language, words: Words, missed?: (text: string)
     if (said !== undefined) return said
     const [, before = '', inner = '', after = ''] = DRESS.exec(phrase) ?? []
     const forms = inner === phrase ? undefined : look(inner)?.split('|')
-    return forms?.map(form => before + form + after).join('|')
+    return forms?.map(form => turned(before) + form + turned(after)).join('|')
   }
 
-  /** The place of the form that goes with a number as it is shown. */
-  const formFor = (number: unknown) =>
-    FORMS[language].indexOf(numbers.select(Number(String(number).replace(/[^\d.]/g, ''))))
+  /** The place of the form that goes with a number as it is shown. None takes the last one, as hundreds do. */
+  function formFor(number: unknown) {
+    const form = numbers.select(Number(String(number).replace(/[^\d.]/g, '')))
+    return FORMS[language].indexOf(form === 'zero' ? 'other' : form)
+  }
 
   function asExample(text: string): string | undefined {
     for (const { phrase, fits } of patterns(text)) {
       const fills = fits.exec(text)?.slice(1)
       if (!fills) continue
       const forms = look(phrase)?.split('|') ?? []
-      const said = forms[forms.length > 1 ? formFor(fills[deciding(forms)]) : 0] ?? ''
+      const number = forms.length > 1 && (fills[deciding(forms)] ?? '')
+      // "EDI orders" is no number of them.
+      if (number !== false && !/\d/.test(number)) continue
+      const said = forms[number === false ? 0 : formFor(number)] ?? ''
       return partsOf(said)
         .map(part => {
           if (typeof part === 'string') return part
@@ -84,7 +95,7 @@ export function reader(language: Language, words: Words, missed?: (text: string)
 
   /** "12 Jan 2027" or "Monday", with no other words. */
   const asDate = (text: string) =>
-    hasLetters(text.replace(NAMES, '')) ? undefined : text.replace(NAMES, name => look(name) ?? name)
+    hasWords(text.replace(NAMES, '')) ? undefined : text.replace(NAMES, name => look(name) ?? name)
 
   /** Several phrases in a row. Some of them may be names: "Cash · Al Noor Trading". */
   function inTurn(text: string, between: RegExp): string | undefined {
@@ -97,13 +108,13 @@ export function reader(language: Language, words: Words, missed?: (text: string)
     find(text) ?? asDate(text) ?? inTurn(text, DOT) ?? asExample(text) ?? inTurn(text, COLON)
 
   function say(text: string): string {
-    if (text.length > LONGEST || !hasLetters(text)) return text
+    if (text.length > LONGEST || !hasWords(text)) return text
     const before = known.get(text)
     if (before !== undefined) return before
     const [, start = '', inner = '', end = ''] = /^(\s*)(.*?)(\s*)$/s.exec(text) ?? []
     const found = translate(inner.replace(/\s+/g, ' '))
     if (found === undefined) missed?.(inner)
-    const said = start + (found ?? inner) + end
+    const said = start + (found ?? turned(inner)) + end
     if (known.size > MOST) known.clear()
     known.set(text, said)
     return said
