@@ -46,10 +46,11 @@ function widen<Row>(
 ) {
   const { widths } = stateOf(key)
   useFont()
+  const sums = placed.some(({ total }) => total) ? boldWidthOf(said(placed[0]?.sums ?? 'Total')) : 0
   for (const column of placed) {
     const limit = column.kind === 'code' || column.kind === 'date' ? MOST : Number.POSITIVE_INFINITY
     const isBadged = column === badgedOf(placed)
-    const total = column.total ? boldWidthOf(textFor(column, sum(column))) : 0
+    const total = column.total ? boldWidthOf(textFor(column, sum(column))) : column === placed[0] ? sums : 0
     let widest = Math.max(widths[column.key] ?? 0, total, headWidth(column))
     for (const [at, row] of rows.entries()) {
       const { text, more } = wordsIn(columns, column, row)
