@@ -46,10 +46,17 @@ describe('markup', () => {
 
   test('what somebody typed stays, and is still only text', () => {
     expect(shown(html`<td>${typed('Total')}</td><td title="${typed('"Total"')}">${'<i>Total</i>'}</td>`)).toBe(
-      '<td>Total</td><td title="&quot;Total&quot;">&lt;i&gt;Total&lt;/i&gt;</td>',
+      '<td>Total</td><td title="\u200E&quot;Total&quot;\u200E">&lt;i&gt;Total&lt;/i&gt;</td>',
     )
     expect(shown(html`<textarea id="a">${'Total'}</textarea><input value="${'Total'}" ${'Total'}>`)).toBe(
       '<textarea id="a">Total</textarea><input value="Total" Total>',
+    )
+  })
+
+  test('names, phone numbers and signs keep their order between words from right to left', () => {
+    const drawn = html`<b>${typed('Noor L.L.C.')}</b><b>${typed('+971 4 000')}</b><b>${'-5.00'}</b><b>${typed('نور.')}</b>`
+    expect(shown(drawn)).toBe(
+      '<b>\u200ENoor L.L.C.\u200E</b><b>\u200E+971 4 000\u200E</b><b>\u200E-5.00</b><b>نور.</b>',
     )
   })
 

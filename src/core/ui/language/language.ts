@@ -1,6 +1,6 @@
 import type { Html } from '../../values/html'
 import { type Speaker, tongueOf } from './tongue'
-import { APART, END, type Language, type Words } from './words'
+import { type Language, unmarked, type Words } from './words'
 
 // Everything is written in English, where it is shown. What the window shows goes through `inWords` as the last step, so
 // papers and files stay as they are.
@@ -35,4 +35,4 @@ export const tongue = () => speaker
 export const inWords = (markup: Html) => markup.write(undefined, speaker)
 
 /** One of our texts as the window shows it: to measure it, or to find it by what the user reads. */
-export const said = (text: string) => (speaker ? speaker.say(text).replaceAll(APART, '').replaceAll(END, '') : text)
+export const said = (text: string) => (speaker ? unmarked(speaker.say(text)) : text)

@@ -10,6 +10,16 @@ export type Language = keyof typeof FORMS
 /** Around what fills a gap, so that it doesn't turn the words beside it round. */
 export const [APART, END] = ['\u2068', '\u2069']
 
+/** Goes from the left, whatever stands around it. */
+const LATIN = '\u200E'
+const hasSigns = (text: string) => /[^\w\s]/.test(text) && !/\p{Script=Arabic}/u.test(text)
+
+/** Names in Latin letters keep their full stop behind them, and phone numbers their order. */
+export const asTyped = (text: string) => (hasSigns(text) ? LATIN + text + LATIN : text)
+
+/** A text without the marks that keep its parts in order. */
+export const unmarked = (text: string) => text.replace(/[\u200E\u200F\u2068\u2069]/g, '')
+
 /** A text is some words, a gap, or a tag. */
 type Part = string | { gap: number; isOurs: boolean } | { tag: string }
 
@@ -108,7 +118,9 @@ export function reader(language: Language, words: Words, missed?: (text: string)
     find(text) ?? asDate(text) ?? inTurn(text, DOT) ?? asExample(text) ?? inTurn(text, COLON)
 
   function say(text: string): string {
-    if (text.length > LONGEST || !hasWords(text)) return text
+    // A sign stays before its figure.
+    if (!hasWords(text)) return /^[-−+]\d/.test(text) ? LATIN + text : text
+    if (text.length > LONGEST) return text
     const before = known.get(text)
     if (before !== undefined) return before
     const [, start = '', inner = '', end = ''] = /^(\s*)(.*?)(\s*)$/s.exec(text) ?? []

@@ -1,5 +1,6 @@
 import type { Html } from '../../values/html'
 import { inWords } from '../language/language'
+import { unmarked } from '../language/words'
 import { renderSoon } from '../page'
 
 /** Widths of letters in `ch`, the width of a digit, in the font that is on the screen. */
@@ -53,7 +54,7 @@ export function useFont() {
 }
 
 /** What people read of markup. */
-export const readIn = (markup: Html) => inWords(markup).replace(/<[^>]*>/g, '')
+export const readIn = (markup: Html) => unmarked(inWords(markup).replace(/<[^>]*>/g, ''))
 
 /** The room that a text takes, as the sum of its letters. */
 export function widthOf(text: string): number {
