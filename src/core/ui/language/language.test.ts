@@ -46,7 +46,7 @@ describe('markup', () => {
 
   test('what somebody typed stays, and is still only text', () => {
     expect(shown(html`<td>${typed('Total')}</td><td title="${typed('"Total"')}">${'<i>Total</i>'}</td>`)).toBe(
-      '<td>Total</td><td title="\u200E&quot;Total&quot;\u200E">&lt;i&gt;Total&lt;/i&gt;</td>',
+      '<td>Total</td><td title="\u200E&quot;Total&quot;\u200E">\u200E&lt;i&gt;Total&lt;/i&gt;\u200E</td>',
     )
     expect(shown(html`<textarea id="a">${'Total'}</textarea><input value="${'Total'}" ${'Total'}>`)).toBe(
       '<textarea id="a">Total</textarea><input value="Total" Total>',

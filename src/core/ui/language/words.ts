@@ -14,7 +14,7 @@ export const [APART, END] = ['\u2068', '\u2069']
 const LATIN = '\u200E'
 const hasSigns = (text: string) => /[^\w\s]/.test(text) && !/\p{Script=Arabic}/u.test(text)
 
-/** Names in Latin letters keep their full stop behind them, and phone numbers their order. */
+/** Latin letters keep their full stop behind them, and phone numbers their order. */
 export const asTyped = (text: string) => (hasSigns(text) ? LATIN + text + LATIN : text)
 
 /** A text without the marks that keep its parts in order. */
@@ -35,7 +35,7 @@ export const partsOf = (said: string): Part[] =>
 
 /** Marks around a phrase that are the same in all languages: "+ Add", "Reason:", "Overdue (3)", "Print (Ctrl+P)". */
 const DRESS =
-  /^([+−±▾▸•·✓○⬇⬆→←–—-]\s*|\p{Extended_Pictographic}\uFE0F?\s*)?(.*?)(\s*\((?:[\d.,]+|[A-Z][\w+]*)\)|\s*[::·…]+)?$/su
+  /^([+−±▾▸•·✓○⬇⬆→←◀–—-]\s*|\p{Extended_Pictographic}\uFE0F?\s*)?(.*?)(\s*\((?:[\d.,]+|[A-Z][\w+]*)\)|\s*[::·…]+)?$/su
 
 /** What stands between several phrases in a row. A dot never stands within one. */
 const [DOT, COLON] = [/(\s*·\s+)/, /(\s+[—–]\s+|:\s+)/]
@@ -51,7 +51,7 @@ const LONGEST = 1000
 const hasWords = (text: string) => /[a-z←→◀▶]/i.test(text)
 
 const TURNED: Record<string, string> = { '←': '→', '→': '←', '◀': '▶', '▶': '◀' }
-/** Our languages are read from the right. Without marks beside them, arrows between Latin names would go the other way. */
+/** Between names, whatever letters these have. */
 const turned = (text: string) =>
   /[←→◀▶]/.test(text) ? `\u200F${text.replace(/[←→◀▶]/g, arrow => `${TURNED[arrow]}\u200F`)}` : text
 
@@ -111,7 +111,9 @@ export function reader(language: Language, words: Words, missed?: (text: string)
   function inTurn(text: string, between: RegExp): string | undefined {
     const pieces = text.split(between)
     const said = pieces.length > 1 ? pieces.map((piece, at) => (at % 2 ? undefined : translate(piece))) : []
-    return said.some(Boolean) ? pieces.map((piece, at) => said[at] ?? piece).join('') : undefined
+    return said.some(Boolean)
+      ? pieces.map((piece, at) => said[at] ?? (at % 2 ? piece : asTyped(piece))).join('')
+      : undefined
   }
 
   const translate = (text: string): string | undefined =>
@@ -126,7 +128,7 @@ export function reader(language: Language, words: Words, missed?: (text: string)
     const [, start = '', inner = '', end = ''] = /^(\s*)(.*?)(\s*)$/s.exec(text) ?? []
     const found = translate(inner.replace(/\s+/g, ' '))
     if (found === undefined) missed?.(inner)
-    const said = start + (found ?? turned(inner)) + end
+    const said = start + (found ?? (/[a-z]/i.test(inner) ? asTyped(inner) : turned(inner))) + end
     if (known.size > MOST) known.clear()
     known.set(text, said)
     return said
