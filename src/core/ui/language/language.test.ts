@@ -25,6 +25,7 @@ test.each([
   ['  Total\n', '  الإجمالي\n'],
   ['INV-0012 created', 'تم إنشاء \u2068INV-0012\u2069'],
   ['Delete this invoice?', 'حذف \u2068فاتورة\u2069؟'],
+  ['12 Jan 2027 created', 'تم إنشاء \u206812 يناير 2027\u2069'],
   ['2 documents', 'مستندان'],
   ['0 documents', '\u20680\u2069 مستند'],
   ['Delivery documents', 'Delivery documents'],

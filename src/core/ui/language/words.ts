@@ -48,12 +48,12 @@ const MOST = 20_000
 const LONGEST = 1000
 
 /** Whether a text says something, or shows which way it goes. */
-const hasWords = (text: string) => /[a-z←→◀▶]/i.test(text)
+const hasWords = (text: string) => /[a-z←→◀▶▸]/i.test(text)
 
-const TURNED: Record<string, string> = { '←': '→', '→': '←', '◀': '▶', '▶': '◀' }
+const TURNED: Record<string, string> = { '←': '→', '→': '←', '◀': '▶', '▶': '◀', '▸': '◂' }
 /** Between names, whatever letters these have. */
 const turned = (text: string) =>
-  /[←→◀▶]/.test(text) ? `\u200F${text.replace(/[←→◀▶]/g, arrow => `${TURNED[arrow]}\u200F`)}` : text
+  /[←→◀▶▸]/.test(text) ? `\u200F${text.replace(/[←→◀▶▸]/g, arrow => `${TURNED[arrow]}\u200F`)}` : text
 
 /**
  * Looks texts up that were put together before they came here: "INV-12 created" is an example of "{} created". `missed`
@@ -97,7 +97,7 @@ export function reader(language: Language, words: Words, missed?: (text: string)
         .map(part => {
           if (typeof part === 'string') return part
           const fill = 'gap' in part && fills[part.gap]
-          return fill ? APART + ('isOurs' in part && part.isOurs ? say(fill) : fill) + END : ''
+          return fill ? APART + ('isOurs' in part && part.isOurs ? say(fill) : named(fill)) + END : ''
         })
         .join('')
     }
@@ -106,6 +106,9 @@ export function reader(language: Language, words: Words, missed?: (text: string)
   /** "12 Jan 2027" or "Monday", with no other words. */
   const asDate = (text: string) =>
     hasWords(text.replace(NAMES, '')) ? undefined : text.replace(NAMES, name => look(name) ?? name)
+
+  /** What stays as it is, but for dates. */
+  const named = (text: string) => (/\d/.test(text) && asDate(text)) || text
 
   /** Several phrases in a row. Some of them may be names: "Cash · Al Noor Trading". */
   function inTurn(text: string, between: RegExp): string | undefined {
@@ -134,7 +137,7 @@ export function reader(language: Language, words: Words, missed?: (text: string)
     return said
   }
 
-  return { find, formFor, say }
+  return { find, formFor, named, say }
 }
 
 /** The gap whose number decides which form is right. */
