@@ -2,6 +2,7 @@ import { goToBooks } from '../../books/accounting/books.view'
 import { typeName } from '../../core/trade/doctypes'
 import { byKeys, mayClick, onClick } from '../../core/ui/actions'
 import { openDialogs } from '../../core/ui/dialogs'
+import { tongue } from '../../core/ui/language/language'
 import { CO, fdate, S, SET } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
@@ -66,8 +67,9 @@ const GATEWAY_F = (): Item[] => [
 
 const offered = (items: readonly Item[]) => items.filter(([, , on]) => on && mayClick(on))
 
-/** Underlines the letter that leads there. */
+/** Underlines the letter that leads there. Other languages have it behind the words. */
 function drawLabel(key: string, label: string) {
+  if (tongue()) return html`${label} <u>${key}</u>`
   const at = label.toUpperCase().indexOf(key)
   return html`${label.slice(0, at)}<u>${label[at]}</u>${label.slice(at + 1)}`
 }
