@@ -33,7 +33,7 @@ function headWidth<Row>(column: Column<Row>): number {
 /** A pill has smaller letters and a frame, a kind has a mark before it, and others may be bold. */
 function dressed<Row>(column: Column<Row>, row: Row, text: string): number {
   const look = attempt(() => column.draw?.(typed(text), row))?.text ?? ''
-  if (look.includes('class="pill')) return 0.85 * boldWidthOf(text) + 2.2
+  if (look.includes('class="pill')) return (document.dir === 'rtl' ? 0.93 : 0.85) * boldWidthOf(text) + 2.2
   if (look.includes('class="kind')) return widthOf(text) + 2.2
   return look.includes('<b') ? boldWidthOf(text) : widthOf(text)
 }
