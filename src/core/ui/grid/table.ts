@@ -1,5 +1,6 @@
-import { type Html, html } from '../../values/html'
-import { digitWidth } from '../list/letters'
+import { type Html, html, typed } from '../../values/html'
+import { said, tongue } from '../language/language'
+import { boldWidthOf, digitWidth } from '../list/letters'
 
 /** A column of cells. What has `set` can be typed into. */
 export interface GridColumn<Row> {
@@ -107,6 +108,13 @@ export function frameOf(box: HTMLElement): Frame {
 const pinned = ({ widths, pins }: Pick<Sight, 'widths' | 'pins'>, from: number, end = widths.length) =>
   sum(widths.slice(from, end).filter((_, at) => pins[from + at]))
 
+/** What other languages call a column may be longer. A head has two lines of smaller letters, and parts no word. */
+function lettersOf({ letters, label }: GridColumn<never>): number {
+  if (!tongue() || typeof label !== 'string') return letters
+  const head = said(label)
+  return Math.max(letters, 0.55 * boldWidthOf(head), ...head.split(' ').map(word => 0.95 * boldWidthOf(word)))
+}
+
 /** Which cells the box of a grid shows. */
 export function sightOf(
   { top, side, high, wide, row }: Frame,
@@ -114,7 +122,7 @@ export function sightOf(
   columns: readonly GridColumn<never>[],
 ): Sight {
   const digit = digitWidth()
-  const widths = columns.map(({ letters, stands }) => Math.ceil(letters * digit) + (stands === 'middle' ? 6 : 13))
+  const widths = columns.map(column => Math.ceil(lettersOf(column) * digit) + (column.stands === 'middle' ? 6 : 13))
   const pins = columns.map(({ fixed }) => fixed === true)
   // In a narrow window they would leave no room for the others.
   while (pinned({ widths, pins }, 0) > wide * 0.6) pins[pins.lastIndexOf(true)] = false
@@ -226,8 +234,8 @@ export function drawGrid<Row extends { readonly id: string }>(table: GridTable<R
     ]
     return html`
       <td ${namesRow(column) && html`role="rowheader"`} class="${look.filter(Boolean).join(' ')}" ${(pin || color) && html`style="${pin}; ${color && html`--c: ${color}`}"`}
-        title="${column.tell?.(row) ?? (text.length > column.letters && text)}">
-        ${isAt && typing !== undefined ? html`<input id="${key}-open" aria-label="${nameOf(row, column)}" value="${typing}" autocomplete="off">` : (column.draw?.(text, row) ?? text)}
+        title="${column.tell?.(row) ?? (text.length > column.letters && typed(text))}">
+        ${isAt && typing !== undefined ? html`<input id="${key}-open" aria-label="${nameOf(row, column)}" value="${typing}" autocomplete="off">` : (column.draw?.(text, row) ?? typed(text))}
       </td>`
   }
 

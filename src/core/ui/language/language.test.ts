@@ -28,6 +28,7 @@ test.each([
   ['12 Jan 2027 created', 'تم إنشاء \u206812 يناير 2027\u2069'],
   ['2 documents', 'مستندان'],
   ['0 documents', '\u20680\u2069 مستند'],
+  ['Total: 5 documents', 'الإجمالي: \u20685\u2069 مستندات'],
   ['Delivery documents', 'Delivery documents'],
   ['← Total', '\u200F→\u200F الإجمالي'],
   ['1,205 documents', '\u20681,205\u2069 مستندات'],

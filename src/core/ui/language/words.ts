@@ -91,7 +91,7 @@ export function reader(language: Language, words: Words, missed?: (text: string)
       const forms = look(phrase)?.split('|') ?? []
       const number = forms.length > 1 && (fills[deciding(forms)] ?? '')
       // "EDI orders" is no number of them.
-      if (number !== false && !/\d/.test(number)) continue
+      if (number !== false && !/^[\d.,]+$/.test(number)) continue
       const said = forms[number === false ? 0 : formFor(number)] ?? ''
       return partsOf(said)
         .map(part => {
