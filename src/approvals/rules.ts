@@ -45,8 +45,8 @@ export const RULING: Access = { admin: 'Only the Admin can change approval rules
 /** Roles that are always offered. Of the others, only those that somebody has. */
 const USUAL = ['Accountant', 'Sales', 'Cashier', 'Store', 'HR', 'Viewer']
 
-/** Who can approve: keys with their names. */
-export function apprWhoOptions(): (readonly [key: string, name: string])[] {
+/** Who can approve: keys with their names, and the roles of users. */
+export function apprWhoOptions(): (readonly [key: string, name: string, role?: string])[] {
   const users = ST.meta.users.filter(({ off }) => !off)
   const others = users.map(({ role }) => role).filter(role => role !== 'Admin')
   const roles = [
@@ -55,7 +55,7 @@ export function apprWhoOptions(): (readonly [key: string, name: string])[] {
   return [
     ['admin', 'Admin'],
     ...roles.map(role => [`role:${role}`, `Any ${roleTitle(role)}`] as const),
-    ...users.map(({ id, name, role }) => [`user:${id}`, `${name} (${roleTitle(role)})`] as const),
+    ...users.map(({ id, name, role }) => [`user:${id}`, name, roleTitle(role)] as const),
   ]
 }
 

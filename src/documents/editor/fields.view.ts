@@ -13,7 +13,7 @@ import { choicesOf, orNone } from '../../core/ui/forms/options'
 import { statusName } from '../../core/ui/pills'
 import { CO, F, fdate, S, SET } from '../../core/ui/state'
 import { addDays, today } from '../../core/values/dates'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { partyDialog } from '../../parties/partydialog.view'
 import { PAPER_LAYOUTS } from '../../printing/settings/layouts'
@@ -150,7 +150,7 @@ export const docFields: Field<Doc>[] = [
     key: 'cur',
     label: 'Currency',
     part: 'doc',
-    options: () => CURRENCIES.map(({ code, sym }) => [code, `${code} · ${sym}`] as const),
+    options: () => CURRENCIES.map(({ code, sym }) => [code, typed(`${code} · ${sym}`)] as const),
     changed(doc) {
       tellRate(doc, rerate(CO(), doc))
       priceByRate(CO(), doc)

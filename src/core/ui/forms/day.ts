@@ -1,18 +1,21 @@
-import { monthText, readDate, readMonth, readTime } from '../../values/dates'
+import { MONTHS, monthText, readDate, readMonth, readTime } from '../../values/dates'
 import { type Html, html } from '../../values/html'
 import { A, type Action, action, onChange, VALUE } from '../actions'
-import { tongue } from '../language/language'
+import { said } from '../language/language'
 import { CO, fdate, S, SET } from '../state'
 import { unchosen } from './choose'
 
 /** What was typed as a date or a time and is none, until it is corrected or something else sets the day. */
 export const noDay = (id: string, day: unknown) => (day ? undefined : unchosen(id))
 
+/** Months are shown in the user's language, and stay so while he corrects a day. */
+const inEnglish = (text: string) => MONTHS.reduce((left, month) => left.replace(said(month), month), text)
+
 /** Takes over a day, a month or a time when its field is left. What is none stays there to be corrected. */
 const taking =
   (read: (text: string) => string | undefined) =>
   (id: string, text: string, run: string, ...args: unknown[]) => {
-    const day = read(text)
+    const day = read(inEnglish(text))
     S.typed = { ...S.typed, [id]: day === undefined ? text : undefined }
     return A[run]?.(...([...args, day ?? ''] as never[]))
   }
@@ -24,14 +27,10 @@ const typeDay = action(
 const typeMonth = action('typeMonth', {}, taking(readMonth))
 const typeTime = action('typeTime', {}, taking(readTime))
 
-/** A day or a month in a field. Names of months are typed in English alone: other languages have figures. */
-const inField = (day: string, text: string) =>
-  tongue() && /[a-z]/i.test(text) ? day.split('-').reverse().join('/') : text
-
 function drawField(id: string, text: string, typed: string | undefined, look: Html, calendar: Html): Html {
   return html`
     <span class="date">
-      <input id="${id}" value="${typed ?? text}" ${typed && html`aria-invalid="true"`} class="day" autocomplete="off" ${look}>
+      <input id="${id}" value="${typed ?? said(text)}" ${typed && html`aria-invalid="true"`} class="day" autocomplete="off" ${look}>
       <input id="${id}-calendar" tabindex="-1" aria-label="Calendar" ${calendar}>
     </span>`
 }
@@ -50,7 +49,7 @@ export function dayField<Args extends unknown[]>(
   return (id, day) => {
     const change = onChange(typeDay, id, VALUE, run.key, ...args)
     const calendar = html`type="date" max="9999-12-31" value="${day}" ${change}`
-    return drawField(id, inField(day, fdate(day)), noDay(id, day), html`${look} ${change}`, calendar)
+    return drawField(id, fdate(day), noDay(id, day), html`${look} ${change}`, calendar)
   }
 }
 
@@ -61,7 +60,7 @@ export const monthField =
     const change = onChange(typeMonth, id, VALUE, run.key, ...args)
     const calendar = html`type="month" max="9999-12" value="${month}" ${change}`
     const look = html`placeholder="mm/yyyy" ${more} ${change}`
-    return drawField(id, month && inField(month, monthText(month)), noDay(id, month), look, calendar)
+    return drawField(id, month && monthText(month), noDay(id, month), look, calendar)
   }
 
 /** The same for a time. */

@@ -6,8 +6,10 @@ import type { Words } from './words'
 const words: Words = {
   Total: 'الإجمالي',
   Invoice: 'فاتورة',
+  'VAT return': 'VAT – الإقرار',
+  Open: 'مفتوح',
+  '[Open]': 'فتح',
   Reason: 'السبب',
-  Jan: 'يناير',
   '{} created': 'تم إنشاء {1}',
   'Delete this {}?': 'حذف [1]؟',
   '{} documents': 'مستند واحد|مستندان|{1} مستندات|{1} مستندًا|{1} مستند',
@@ -22,18 +24,25 @@ test.each([
   ['Total', 'الإجمالي'],
   ['+ total:', '+ الإجمالي:'],
   ['Total (1,200)', 'الإجمالي (1,200)'],
+  ['Total · 2027-01', 'الإجمالي · \u20682027-01\u2069'],
+  ['Total · 3 Jan', 'الإجمالي · \u20683 يناير\u2069'],
   ['  Total\n', '  الإجمالي\n'],
   ['INV-0012 created', 'تم إنشاء \u2068INV-0012\u2069'],
   ['Delete this invoice?', 'حذف \u2068فاتورة\u2069؟'],
-  ['12 Jan 2027 created', 'تم إنشاء \u206812 يناير 2027\u2069'],
   ['2 documents', 'مستندان'],
   ['0 documents', '\u20680\u2069 مستند'],
   ['Total: 5 documents', 'الإجمالي: \u20685\u2069 مستندات'],
   ['Delivery documents', 'Delivery documents'],
   ['← Total', '\u200F→\u200F الإجمالي'],
+  ['Invoice INV-0012', 'فاتورة \u2068INV-0012\u2069'],
+  ['12 Jan 2027 created', 'تم إنشاء \u206812 يناير 2027\u2069'],
+  ['May created', 'تم إنشاء \u2068May\u2069'],
   ['1,205 documents', '\u20681,205\u2069 مستندات'],
   ['12 Jan 2027', '12 يناير 2027'],
+  ['January 2027', 'يناير 2027'],
+  ['Mon', 'الاثنين'],
   ['Total · Al Noor Trading', 'الإجمالي · Al Noor Trading'],
+  ['VAT return', '\u200FVAT – الإقرار'],
   ['Al Noor Trading', 'Al Noor Trading'],
   ['1,200.50', '1,200.50'],
 ])('%j becomes %j', (english, arabic) => expect(speaker.say(english)).toBe(arabic))
@@ -66,6 +75,14 @@ describe('markup', () => {
     expect(shown(html`<button>${html`<svg></svg>`} Total</button>`)).toBe('<button><svg></svg> الإجمالي</button>')
     expect(shown(html`<${raw('b')} title="${'Total'}">Total</${raw('b')}>`)).toBe('<b title="الإجمالي">الإجمالي</b>')
     expect(shown(html`<b>Reason: ${'late'}</b>`)).toBe('<b>السبب: late</b>')
+  })
+
+  test('a button says what it does, and a state what it is', () => {
+    const button = html`${'Open'} <button title="${'Open'}"><i></i> ${'Open'}</button> <button>+ Open</button> <b>Open</b>`
+    expect(shown(button)).toBe('مفتوح <button title="فتح"><i></i> فتح</button> <button>+ فتح</button> <b>مفتوح</b>')
+    expect(shown(html`<button aria-pressed="true">${'Open'}</button>`)).toBe(
+      '<button aria-pressed="true">مفتوح</button>',
+    )
   })
 
   test('words with marks of markup in them stay text', () => {

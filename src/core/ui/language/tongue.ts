@@ -1,6 +1,6 @@
 import { esc, type Gap, type Tongue, Typed } from '../../values/html'
 import { cut, isTag, keyOf, type Phrase, plainText, saysMore } from './phrases'
-import { APART, asTyped, deciding, END, type Language, partsOf, reader, type Words } from './words'
+import { APART, asTyped, deciding, END, fromRight, type Language, partsOf, reader, type Words } from './words'
 
 type Said = string | Gap
 
@@ -16,29 +16,31 @@ const toMarkup = (text: string) => text.replaceAll(APART, '<bdi>').replaceAll(EN
 export interface Speaker extends Tongue {
   /** A text with marks around what fills its gaps. */
   say(text: string): string
+  /** A name, or a day with its month. */
+  asItIs(text: string): string
 }
 
 /** Says markup in a language. Each template is put into it once. */
 export function tongueOf(language: Language, words: Words, missed?: (text: string) => void): Speaker {
-  const { find, formFor, named, say } = reader(language, words, missed)
+  const { find, formFor, say, asItIs } = reader(language, words, missed)
   const templates = new WeakMap<readonly string[], (Said | Choice)[]>()
 
-  function sayPhrase({ key, pieces }: Phrase): (Said | Choice)[] {
-    const forms = find(key)?.split('|')
-    if (!forms) return sayParts(pieces)
-    const said = forms.map(form => rebuilt(form, pieces))
+  function sayPhrase({ key, pieces, isAct }: Phrase): (Said | Choice)[] {
+    const forms = find(key, isAct)?.split('|')
+    if (!forms) return sayParts(pieces, isAct)
+    const said = forms.map(form => rebuilt(fromRight(form), pieces))
     const by = pieces.filter(isGap)[deciding(forms)]
     return said.length > 1 && by ? [{ by: by.gap, forms: said }] : (said[0] ?? [])
   }
 
   /** A phrase that nobody put into the language whole. Often there is only an icon before it, or a figure behind it. */
-  function sayParts(pieces: Phrase['pieces']): (Said | Choice)[] {
+  function sayParts(pieces: Phrase['pieces'], isAct?: boolean): (Said | Choice)[] {
     const [first, last] = [pieces.findIndex(saysMore), pieces.findLastIndex(saysMore)]
     const inner = pieces.slice(first, last + 1)
-    if (inner.length > 1 && inner.length < pieces.length && find(keyOf(inner)))
+    if (inner.length > 1 && inner.length < pieces.length && find(keyOf(inner), isAct))
       return [
         ...sayParts(pieces.slice(0, first)),
-        ...sayPhrase({ key: keyOf(inner), pieces: inner }),
+        ...sayPhrase({ key: keyOf(inner), pieces: inner, isAct }),
         ...sayParts(pieces.slice(last + 1)),
       ]
     return pieces.flatMap((piece): Said[] =>
@@ -53,6 +55,7 @@ export function tongueOf(language: Language, words: Words, missed?: (text: strin
 
   return {
     say,
+    asItIs,
     pieces(part) {
       if (part instanceof Typed) return [asTyped(part.text)]
       const { parts, values } = part
@@ -67,9 +70,10 @@ export function tongueOf(language: Language, words: Words, missed?: (text: strin
         ? said.flatMap(piece => (isChoice(piece) ? (piece.forms[formFor(values[piece.by])] ?? []) : [piece]))
         : (said as Said[])
     },
-    text(text, place) {
-      if (place === 'name') return esc(named(text))
-      return place === 'text' ? toMarkup(esc(say(text))) : esc(say(text))
+    text(text, { place, isAct }) {
+      if (place === 'name') return esc(asItIs(text))
+      const said = esc(say(text, isAct))
+      return place === 'text' ? toMarkup(said) : said
     },
   }
 }
@@ -90,7 +94,6 @@ function rebuilt(said: string, pieces: Phrase['pieces']): Said[] {
     const gap = gaps[part.gap]
     if (!gap) return []
     const [before, after] = gap.place === 'text' ? ['<bdi>', '</bdi>'] : [APART, END]
-    // What isn't ours stays as it is. Markup knows by itself what is.
     return [before, part.isOurs ? gap : { ...gap, place: 'name' }, after]
   })
 }

@@ -10,6 +10,10 @@ export type Language = keyof typeof FORMS
 /** Around what fills a gap, so that it doesn't turn the words beside it round. */
 export const [APART, END] = ['\u2068', '\u2069']
 
+/** Where a text goes the way of its first letter, ours go from the right, also those that begin with "VAT". */
+export const fromRight = (text: string) =>
+  /^[^\p{L}]*[a-z]/iu.test(text) && /\p{Script=Arabic}/u.test(text) ? `\u200F${text}` : text
+
 /** Goes from the left, whatever stands around it. */
 const LATIN = '\u200E'
 const hasSigns = (text: string) => /[^\w\s]/.test(text) && !/\p{Script=Arabic}/u.test(text)
@@ -33,22 +37,34 @@ export const partsOf = (said: string): Part[] =>
       return tag ? { tag } : part
     })
 
-/** Marks around a phrase that are the same in all languages: "+ Add", "Reason:", "Overdue (3)", "Print (Ctrl+P)". */
+/** Marks around a phrase that are the same in all languages: "+ Add", "Reason:", "Overdue (3)", "Print (Ctrl+P)", "-- All --". */
 const DRESS =
-  /^([+−±▾▸•·✓○⬇⬆→←◀–—-]\s*|\p{Extended_Pictographic}\uFE0F?\s*)?(.*?)(\s*\((?:[\d.,]+|[A-Z][\w+]*)\)|\s*[::·…]+)?$/su
+  /^(--\s|[+−±▾▸•·✓○⬇⬆→←◀–—-]\s*|\p{Extended_Pictographic}\uFE0F?\s*)?(.*?)(\s--|\s*\((?:[\d.,]+|[A-Z][\w+]*)\)|\s*[::·…]+)?$/su
 
 /** What stands between several phrases in a row. A dot never stands within one. */
-const [DOT, COLON] = [/(\s*·\s+)/, /(\s+[—–]\s+|:\s+)/]
+const [DOT, COLON, STOP] = [/(\s*·\s+)/, /(\s+[—–]\s+|:\s+)/, /(?<=\p{Ll}{2})(\.(?:\s+|$))/u]
 
-const NAMES = /\b(?:Jan|Feb|Mar|Apr|May|Jun|Jul|Aug|Sep|Oct|Nov|Dec|(?:Sun|Mon|Tues|Wednes|Thurs|Fri|Satur)day)\b/g
+/** "3 of 5" says nearly nothing by itself: long texts aren't examples of it. */
+const LOOSE = /^\{\} [a-z]{2,3} \{\}$/
+
+/** Months and weekdays, long ones first. */
+function calendarIn(language: string): string[] {
+  const format = (options: Intl.DateTimeFormatOptions) => new Intl.DateTimeFormat(language, options).format
+  return (['long', 'short'] as const).flatMap(length => [
+    ...Array.from({ length: 12 }, (_, month) => format({ month: length })(new Date(2023, month))),
+    ...Array.from({ length: 7 }, (_, day) => format({ weekday: length })(new Date(2023, 0, 1 + day))),
+  ])
+}
+const CALENDAR = calendarIn('en-US')
+const NUMBERED = /^(.*?\p{L}) ((?:[A-Z]{3}\s)?\S*\d\S*)$/su
+const NAMES = new RegExp(`\\b(?:${CALENDAR.join('|')})\\b`, 'g')
 
 /** More texts than a screen shows. Those of a whole day would fill the memory. */
 const MOST = 20_000
 /** Nobody writes longer phrases, but users write letters. */
 const LONGEST = 1000
 
-/** Whether a text says something, or shows which way it goes. */
-const hasWords = (text: string) => /[a-z←→◀▶▸]/i.test(text)
+const hasLetters = (text: string) => /[a-z]/i.test(text)
 
 const TURNED: Record<string, string> = { '←': '→', '→': '←', '◀': '▶', '▶': '◀', '▸': '◂' }
 /** Between names, whatever letters these have. */
@@ -64,80 +80,100 @@ export function reader(language: Language, words: Words, missed?: (text: string)
   // "No invoice yet" is made with the same "Invoice" as its screen.
   const small = new Map([...exact].map(([phrase, said]) => [phrase.toLowerCase(), said]))
   const numbers = new Intl.PluralRules(language)
+  const calendar = calendarIn(language)
   const patterns = patternsIn(exact.keys())
   const known = new Map<string, string>()
 
-  const look = (phrase: string) => exact.get(phrase) ?? small.get(phrase.toLowerCase())
+  /** What a button does may have a word of its own: "[Open]". */
+  const look = (phrase: string, isAct = false) =>
+    (isAct ? exact.get(`[${phrase}]`) : undefined) ?? exact.get(phrase) ?? small.get(phrase.toLowerCase())
 
   /** What a phrase is called, with the marks around it. */
-  function find(phrase: string): string | undefined {
-    const said = look(phrase)
+  function find(phrase: string, isAct = false): string | undefined {
+    const said = look(phrase, isAct)
     if (said !== undefined) return said
     const [, before = '', inner = '', after = ''] = DRESS.exec(phrase) ?? []
-    const forms = inner === phrase ? undefined : look(inner)?.split('|')
+    const forms = inner === phrase ? undefined : look(inner, isAct)?.split('|')
     return forms?.map(form => turned(before) + form + turned(after)).join('|')
   }
 
-  /** The place of the form that goes with a number as it is shown. None takes the last one, as hundreds do. */
-  function formFor(number: unknown) {
-    const form = numbers.select(Number(String(number).replace(/[^\d.]/g, '')))
-    return FORMS[language].indexOf(form === 'zero' ? 'other' : form)
+  /** The place of the form that goes with a number as it is shown. */
+  function formFor(number: unknown): number {
+    const form = FORMS[language].indexOf(numbers.select(Number(String(number).replace(/[^\d.]/g, ''))))
+    return form < 0 ? FORMS[language].length - 1 : form
   }
 
   function asExample(text: string): string | undefined {
     for (const { phrase, fits } of patterns(text)) {
       const fills = fits.exec(text)?.slice(1)
-      if (!fills) continue
+      if (!fills || (LOOSE.test(phrase) && !/\d/.test(text))) continue
       const forms = look(phrase)?.split('|') ?? []
-      const number = forms.length > 1 && (fills[deciding(forms)] ?? '')
-      // "EDI orders" is no number of them.
-      if (number !== false && !/^[\d.,]+$/.test(number)) continue
-      const said = forms[number === false ? 0 : formFor(number)] ?? ''
+      // "{} account" is "one account" in Arabic: what isn't said again was a number.
+      const counts = forms.length > 1 || !/[{[]\d/.test(forms[0] ?? '')
+      const number = counts ? fills[deciding(forms)] : '0'
+      if (!/^[\d.,]+$/.test(number ?? '')) continue
+      const said = forms[forms.length > 1 ? formFor(number) : 0] ?? ''
       return partsOf(said)
         .map(part => {
           if (typeof part === 'string') return part
           const fill = 'gap' in part && fills[part.gap]
-          return fill ? APART + ('isOurs' in part && part.isOurs ? say(fill) : named(fill)) + END : ''
+          return fill ? APART + ('isOurs' in part && part.isOurs ? say(fill) : asItIs(fill)) + END : ''
         })
         .join('')
     }
   }
 
-  /** "12 Jan 2027" or "Monday", with no other words. */
+  /** "12 Jan 2027" or "Monday", with no other words: the browser knows them in every language. */
   const asDate = (text: string) =>
-    hasWords(text.replace(NAMES, '')) ? undefined : text.replace(NAMES, name => look(name) ?? name)
+    hasLetters(text.replace(NAMES, ''))
+      ? undefined
+      : text.replace(NAMES, name => calendar[CALENDAR.indexOf(name)] ?? name)
 
-  /** What stays as it is, but for dates. */
-  const named = (text: string) => (/\d/.test(text) && asDate(text)) || text
+  /** What stands in a phrase as it is, but for the months of dates: somebody may be called May. */
+  const asItIs = (text: string) => (/\d/.test(text) && asDate(text)) || text
+
+  /** "Tax Invoice TI-2027-0012" or "Collect AED 100.00": a phrase and its number. */
+  function asNumbered(text: string): string | undefined {
+    const [, phrase = '', number = ''] = NUMBERED.exec(text) ?? []
+    const said = phrase && find(phrase)
+    return said && !said.includes('|') ? `${said} ${APART}${number}${END}` : undefined
+  }
 
   /** Several phrases in a row. Some of them may be names: "Cash · Al Noor Trading". */
   function inTurn(text: string, between: RegExp): string | undefined {
     const pieces = text.split(between)
     const said = pieces.length > 1 ? pieces.map((piece, at) => (at % 2 ? undefined : translate(piece))) : []
-    return said.some(Boolean)
-      ? pieces.map((piece, at) => said[at] ?? (at % 2 ? piece : asTyped(piece))).join('')
-      : undefined
+    // Beside other letters, the parts of "2027-01" and of "3 يناير" would change places.
+    const apart = (piece: string) => (/^\d.*[^\d.,]/.test(piece) ? APART + piece + END : piece)
+    return said.some(Boolean) ? pieces.map((piece, at) => apart(said[at] ?? piece)).join('') : undefined
   }
 
-  const translate = (text: string): string | undefined =>
-    find(text) ?? asDate(text) ?? inTurn(text, DOT) ?? asExample(text) ?? inTurn(text, COLON)
+  const translate = (text: string, isAct = false): string | undefined =>
+    find(text, isAct) ??
+    asDate(text) ??
+    inTurn(text, DOT) ??
+    asNumbered(text) ??
+    asExample(text) ??
+    inTurn(text, COLON) ??
+    inTurn(text, STOP)
 
-  function say(text: string): string {
+  function say(text: string, isAct = false): string {
     // A sign stays before its figure.
-    if (!hasWords(text)) return /^[-−+]\d/.test(text) ? LATIN + text : text
+    if (!hasLetters(text)) return /^[-−+]\d/.test(text) ? LATIN + text : turned(text)
     if (text.length > LONGEST) return text
-    const before = known.get(text)
+    const key = isAct ? `[${text}]` : text
+    const before = known.get(key)
     if (before !== undefined) return before
     const [, start = '', inner = '', end = ''] = /^(\s*)(.*?)(\s*)$/s.exec(text) ?? []
-    const found = translate(inner.replace(/\s+/g, ' '))
+    const found = translate(inner.replace(/\s+/g, ' '), isAct)
     if (found === undefined) missed?.(inner)
-    const said = start + (found ?? (/[a-z]/i.test(inner) ? asTyped(inner) : turned(inner))) + end
+    const said = start + (found === undefined ? asTyped(inner) : fromRight(found)) + end
     if (known.size > MOST) known.clear()
-    known.set(text, said)
+    known.set(key, said)
     return said
   }
 
-  return { find, formFor, named, say }
+  return { find, formFor, say, asItIs }
 }
 
 /** The gap whose number decides which form is right. */
