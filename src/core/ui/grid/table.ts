@@ -1,6 +1,6 @@
 import { type Html, html, type Typed, typed } from '../../values/html'
 import { said, tongue } from '../language/language'
-import { boldWidthOf, digitWidth } from '../list/letters'
+import { boldWidthOf, digitWidth, widthOf } from '../list/letters'
 
 /** A column of cells. What has `set` can be typed into. */
 export interface GridColumn<Row> {
@@ -114,10 +114,11 @@ const pinned = ({ widths, pins }: Pick<Sight, 'widths' | 'pins'>, from: number, 
   sum(widths.slice(from, end).filter((_, at) => pins[from + at]))
 
 /** What other languages call a column may be longer. A head has two lines of smaller letters, and parts no word. */
-function lettersOf({ letters, label }: GridColumn<never>): number {
-  if (!tongue() || typeof label !== 'string') return letters
-  const head = said(label)
-  return Math.max(letters, 0.55 * boldWidthOf(head), ...head.split(' ').map(word => 0.95 * boldWidthOf(word)))
+function lettersOf({ letters, label, note = '' }: GridColumn<never>): number {
+  if (!tongue()) return letters
+  const head = typeof label === 'string' ? said(label) : ''
+  const words = head.split(' ').map(word => 0.95 * boldWidthOf(word))
+  return Math.max(letters, 0.55 * boldWidthOf(head), 0.93 * widthOf(said(note)), ...words)
 }
 
 /** Which cells the box of a grid shows. */
