@@ -19,6 +19,7 @@ import { type Bar, drawBars, linked } from '../core/ui/figures'
 import { dashRange } from '../core/ui/forms/period'
 import { CO, counted, F, fdate, money, SET } from '../core/ui/state'
 import { daysBetween, lastMonths, monthEnd, nameOfMonth, today } from '../core/values/dates'
+import { called } from '../core/values/given'
 import { type Html, html, typed } from '../core/values/html'
 import type { Period } from '../core/values/periods'
 import { num } from '../core/values/values'
@@ -95,7 +96,7 @@ function drawPosition(): Html {
     return html`
       <li>
         ${drawMark(account)}
-        <span dir="auto" title="${typed(name)}">${typed(name)}<br><span class="muted small">${TYPES[type]}</span></span>
+        <span dir="auto" title="${called(name)}">${called(name)}<br><span class="muted small">${TYPES[type]}</span></span>
         <b class="n ${balance < 0 && 'bad'}">${money(balance)}</b>
       </li>`
   })

@@ -1,3 +1,5 @@
+import { saidLedger } from '../books/accounting/ledgers.view'
+import { isOurs as isOurLedger } from '../books/ledgers'
 import { kindOf, type Name } from '../core/kinds/collections'
 import { byId } from '../core/records/records'
 import { purposeRecord } from '../core/trade/payments'
@@ -10,6 +12,7 @@ import { firstRows, stateOf } from '../core/ui/list/state'
 import { columnWidths } from '../core/ui/list/widths'
 import { stPill } from '../core/ui/pills'
 import { CO, S } from '../core/ui/state'
+import { isGiven } from '../core/values/given'
 import { type Html, html, typed } from '../core/values/html'
 import { preview } from '../documents/output/preview.view'
 import { editRec, hasEditor } from '../finance/entries.view'
@@ -67,13 +70,18 @@ export function asListed({ cols, foot }: Report): Column<ReportRow>[] {
     value: ({ cells }) => cells[at],
     text: ({ cells }) => textIn(CO(), column, cells[at]),
     total: typeof foot?.[at] === 'number' || undefined,
-    words: row => isOurs(column, row),
+    words: row => isOurs(column, row, row.cells[at]),
     draw: (text, row) => dressed(column, row.cells[at], text, row),
   }))
 }
 
-const isOurs = ({ kind, words }: ReportColumn, { bold }: ReportRow) =>
-  words || bold || kind === 'state' || kind === 'date'
+function isOurs({ kind, words }: ReportColumn, row: ReportRow, cell: Cell): boolean {
+  const text = String(cell).trim()
+  if (typeof words === 'function') return row.bold === true || words(text)
+  // In place of a figure, a date or a state, only we say something.
+  const isSaid = kind ? kind !== 'code' : row.words
+  return (row.bold ?? words ?? isSaid) || isGiven(text)
+}
 
 const STATES = ['paid', 'unpaid', 'partial', 'overdue']
 /** Of stock. An alert may be of low importance. */
@@ -85,19 +93,35 @@ function dressed({ kind }: ReportColumn, cell: Cell, text: Html, { bold }: Repor
   return bold && text.text ? html`<b>${text}</b>` : text
 }
 
-function drawCell(column: ReportColumn, cell: Cell, row: ReportRow, on?: Html): Html {
-  const written = textIn(CO(), column, cell)
-  const text = isOurs(column, row) ? said(written) : written
-  const isNumber = isFigure({ kind: listedAs(column, false) })
-  const look = isNumber ? html`class="n${text.startsWith('−') && ' bad'}"` : html`dir="auto"`
-  return html`
-    <td ${look} title="${!isNumber && typed(text)}">${on ? drawLink(text, on) : dressed(column, cell, typed(text), row)}</td>`
+/** Between two names in other letters, an arrow would point the wrong way. */
+const ARROW = ' \u200F← '
+
+/** One text, several of them in a row, or an entry with the ledgers behind it: "Rent → Cash in hand, VAT input". */
+function saidIn(text: string): string {
+  const at = text.lastIndexOf(' → ')
+  const ledgers = at < 0 ? [] : text.slice(at + 3).split(', ')
+  if (!ledgers.some(name => isOurLedger(CO(), name)))
+    return text.split('; ').map(said).join('; ').replaceAll(' ← ', ARROW)
+  return said(text.slice(0, at)) + (document.dir === 'rtl' ? ARROW : ' → ') + ledgers.map(saidLedger).join(', ')
 }
 
-/** Only the name can be pressed, not what moves it in. */
-function drawLink(text: string, on: Html): Html {
+function drawCell(column: ReportColumn, cell: Cell, row: ReportRow, on?: Html): Html {
+  const written = textIn(CO(), column, cell)
+  const isSaid = isOurs(column, row, cell)
+  const text = isSaid ? saidIn(written) : written
+  // Only the name can be pressed, not what moves it in.
   const name = text.trimStart()
-  return html`${text.slice(0, text.length - name.length)}<button class="link" title="${typed(name)}" ${on}>${typed(name)}</button>`
+  const drawn = on
+    ? html`<button class="link" title="${typed(name)}" ${on}>${typed(name)}</button>`
+    : dressed(column, cell, typed(name), row)
+  if (isFigure({ kind: listedAs(column, false) }))
+    return html`
+      <td class="n${text.startsWith('−') && ' bad'}">${drawn}</td>`
+  const isIn = text !== name
+  // Such a cell is read from the right there, though it may begin with a name in other letters.
+  const way = document.dir === 'rtl' && (isIn || text !== written) && '\u200F'
+  return html`
+    <td ${!way && !isIn && html`dir="auto"`} title="${typed(text)}">${way}${text.slice(0, text.length - name.length)}${isIn ? html`<bdi>${drawn}</bdi>` : drawn}</td>`
 }
 
 /** The cell that names what the row is about: the first with a text. */
@@ -139,7 +163,10 @@ export function drawTable(report: Report): { table: Html; drawn: number } {
   const table = html`
     <table class="list" style="${widths.style}">
       ${widths.cols}
-      <thead><tr>${cols.map(({ label }, at) => html`<th ${look(at)} title="${label}">${label}</th>`)}</tr></thead>
+      <thead><tr>${cols.map(({ label, isTyped }, at) => {
+        const head = isTyped ? typed(label) : label
+        return html`<th ${look(at)} title="${head}">${head}</th>`
+      })}</tr></thead>
       <tbody>${rows.map((row, at) => drawRow(cols, row, at))}</tbody>
       ${
         foot &&

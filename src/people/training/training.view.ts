@@ -72,7 +72,7 @@ const trainings = list<TrainingRecord>({
       draw: (day, record) =>
         trDue(CO()).includes(record) ? html`<span class="bad">${day} · renew</span>` : html`${day}`,
     },
-    { key: 'result', label: 'Result', kind: 'code', value: ({ result }) => result },
+    { key: 'result', label: 'Result', kind: 'code', value: ({ result }) => result, words: true },
   ],
   bars: [drawYear],
   add: () => ({ label: '+ Training', on: onClick(dialog.open) }),

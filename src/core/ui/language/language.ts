@@ -31,6 +31,9 @@ export function speak(code: string): string {
 
 export const tongue = () => speaker
 
+/** A text that is short for another one. "Left" means somebody who left, but in English an amount may be left, too. */
+export const shortFor = (text: string, whole: string) => (speaker ? said(whole) : text)
+
 /** Markup as the window shows it. */
 export const inWords = (markup: Html) => markup.write(undefined, speaker)
 

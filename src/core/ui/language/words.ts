@@ -96,7 +96,9 @@ export function reader(language: Language, words: Words, missed?: (text: string)
       const fills = fits.exec(text)?.slice(1)
       if (!fills || (LOOSE.test(phrase) && !/\d/.test(text))) continue
       const forms = look(phrase)?.split('|') ?? []
-      const number = forms.length > 1 ? fills[deciding(forms)] : '0'
+      // "{} account" is "one account" in Arabic: what isn't said again was a number.
+      const counts = forms.length > 1 || !/[{[]\d/.test(forms[0] ?? '')
+      const number = counts ? fills[deciding(forms)] : '0'
       if (!/\d/.test(number ?? '')) continue
       const said = forms[forms.length > 1 ? formFor(number) : 0] ?? ''
       return partsOf(said)
@@ -129,7 +131,9 @@ export function reader(language: Language, words: Words, missed?: (text: string)
   function inTurn(text: string, between: RegExp): string | undefined {
     const pieces = text.split(between)
     const said = pieces.length > 1 ? pieces.map((piece, at) => (at % 2 ? undefined : translate(piece))) : []
-    return said.some(Boolean) ? pieces.map((piece, at) => said[at] ?? piece).join('') : undefined
+    // Beside other letters, the parts of "2027-01" and of "3 يناير" would change places.
+    const apart = (piece: string) => (/^\d.*[^\d.,]/.test(piece) ? APART + piece + END : piece)
+    return said.some(Boolean) ? pieces.map((piece, at) => apart(said[at] ?? piece)).join('') : undefined
   }
 
   const translate = (text: string, isAct = false): string | undefined =>
