@@ -10,7 +10,7 @@ import { drawBars, linked } from '../core/ui/figures'
 import { dashRange } from '../core/ui/forms/period'
 import { tPill } from '../core/ui/pills'
 import { CO, money } from '../core/ui/state'
-import { type Html, html } from '../core/values/html'
+import { type Html, html, typed } from '../core/values/html'
 import { colorFor, firstBy, initials, inOrder } from '../core/values/values'
 import { expModal } from '../finance/expenses/expense.view'
 import { short } from '../printing/charts'
@@ -41,7 +41,7 @@ function drawCustomers(): Html {
   const most = customers[0]?.[1] || 1
   return drawBars(
     customers.map(([name, value]) => ({
-      name,
+      name: typed(name),
       value: short(value),
       share: Math.max(0.04, value / most),
       mark: html`<span class="mark" style="--c: ${colorFor(name)}" aria-hidden="true">${initials(name)}</span>`,
@@ -57,7 +57,7 @@ function drawItems(): Html {
       ({ name, qty, unit, value }, at) => html`
         <li>
           <span class="mark" aria-hidden="true">${at + 1}</span>
-          <span dir="auto" title="${name}">${name}<br><bdi class="muted small">${qfmt(CO(), qty)} ${unit}</bdi></span>
+          <span dir="auto" title="${typed(name)}">${typed(name)}<br><bdi class="muted small">${qfmt(CO(), qty)} ${typed(unit)}</bdi></span>
           <b class="n">${short(value)}</b>
         </li>`,
     )}</ul>`
@@ -96,7 +96,7 @@ function drawActivity({ doc, expense }: Activity) {
   if (doc)
     return html`
       <li>
-        ${tPill(doc.type)}<span dir="auto" title="${doc.partyName}">${linked(doc.number, onClick(preview, doc.id))}${doc.partyName && ` · ${doc.partyName}`}</span>
+        ${tPill(doc.type)}<span dir="auto" title="${typed(doc.partyName)}">${linked(doc.number, onClick(preview, doc.id))}${doc.partyName && html` · ${typed(doc.partyName)}`}</span>
         ${hasPrices(doc) && html`<b class="n">${amountIn(doc, totalsOf(CO(), doc).total)}</b>`}
       </li>`
   if (!expense) return html``
@@ -104,7 +104,7 @@ function drawActivity({ doc, expense }: Activity) {
   return html`
     <li>
       <span class="pill type" style="--c: #db2777">Expense</span>
-      <span dir="auto" title="${payee}">${linked(category || 'Other', onClick(expModal, id))}${payee && ` · ${payee}`}</span>
+      <span dir="auto" title="${typed(payee)}">${linked(category || html`${'Other'}`, onClick(expModal, id))}${payee && html` · ${typed(payee)}`}</span>
       <b class="n">${plain(CO(), expTotals(CO(), expense).total)}</b>
     </li>`
 }

@@ -139,12 +139,14 @@ const rules = list<AutomationRule>({
         ]
           .filter(Boolean)
           .join(' · '),
+      words: true,
     },
     {
       key: 'then',
       label: 'Then',
       value: ({ do: what, every }) =>
         [AU_DO[what], num(every) > 0 && `every ${num(every)} days`].filter(Boolean).join(' · '),
+      words: true,
     },
   ],
   buttons: ['edit', 'del'],
@@ -182,7 +184,13 @@ const outbox = list<OutboxItem>({
   columns: [
     { key: 'name', label: 'To', value: ({ name }) => name },
     { key: 'to', label: 'Number or address', value: ({ to }) => to, behind: 'name' },
-    { key: 'kind', label: 'By', kind: 'code', value: ({ kind }) => (kind === 'wa' ? 'WhatsApp' : 'Email') },
+    {
+      key: 'kind',
+      label: 'By',
+      kind: 'code',
+      value: ({ kind }) => (kind === 'wa' ? 'WhatsApp' : 'Email'),
+      words: true,
+    },
     { key: 'text', label: 'Message', value: ({ text }) => text.slice(0, 220), room: 3 },
   ],
   badges: [

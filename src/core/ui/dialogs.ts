@@ -69,7 +69,7 @@ export interface DialogOptions {
 
 interface Dialog extends DialogOptions {
   id: number
-  title: string | (() => string)
+  title: string | Html | (() => string | Html)
   body: () => Html
   /** Whether something was typed that closing would lose. */
   touched?: boolean

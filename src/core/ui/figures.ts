@@ -1,5 +1,6 @@
 import { type Html, html, raw, typed } from '../values/html'
 import { mayClick } from './actions'
+import type { Called } from './forms/options'
 
 /** A figure that stands above a list: what it is, how much, and what it is made of. */
 export interface Figures {
@@ -34,7 +35,7 @@ export function drawFigures(figures: readonly (Figures | false)[], look: 'line' 
 
 /** A row of a card whose figure is drawn, too: as a share of the largest one. */
 export interface Bar {
-  name: string
+  name: Called
   value: string
   share: number
   color?: string

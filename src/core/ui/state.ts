@@ -5,6 +5,7 @@ import { runEach } from '../records/lists'
 import { F as isOn } from '../settings/features'
 import { chooseMeta, ST } from '../store'
 import { fdate as dateText, ftime as timeText } from '../values/dates'
+import type { Html } from '../values/html'
 
 /** What is on the screen besides the data: filters, drafts, selections. Each module adds its own, as optional fields. */
 export interface ScreenState {
@@ -37,7 +38,8 @@ export const counted = (count: number, one: string, many = `${one}s`) =>
   `${qfmt(CO(), count)} ${count === 1 ? one : many}`
 
 /** Texts that change with the company's settings are functions. */
-export const wordsOf = (text: string | (() => string)) => (typeof text === 'function' ? text() : text)
+export const wordsOf = <Text extends string | Html>(text: Text | (() => Text)): Text =>
+  typeof text === 'function' ? text() : text
 
 /** What follows when a company was opened, created, restored, or took the place of a deleted one. */
 export const companyOpened: (() => void)[] = []

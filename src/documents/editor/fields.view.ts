@@ -9,11 +9,11 @@ import { offeredCentres } from '../../core/trade/projects'
 import { action, onChange, onClick, onInput, VALUE } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
 import { type Field, form } from '../../core/ui/forms/form'
-import { choicesOf, orNone } from '../../core/ui/forms/options'
+import { choicesOf, orNone, typedNames } from '../../core/ui/forms/options'
 import { statusName } from '../../core/ui/pills'
 import { CO, F, fdate, S, SET } from '../../core/ui/state'
 import { addDays, today } from '../../core/values/dates'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { partyDialog } from '../../parties/partydialog.view'
 import { PAPER_LAYOUTS } from '../../printing/settings/layouts'
@@ -44,7 +44,7 @@ const drawExtra = ({ type, extra = {} }: Doc): Html =>
   html`${docFieldsOf(CO(), type).map(
     (label, at) => html`
       <div class="field">
-        <label for="d-extra${at}">${label}</label>
+        <label for="d-extra${at}">${typed(label)}</label>
         <input id="d-extra${at}" dir="auto" value="${extra[label]}" ${onInput(dExtra, label, VALUE)}>
       </div>`,
   )}`
@@ -61,7 +61,7 @@ function drawAddresses(doc: Doc): Html {
   return html`
     <select class="link" aria-label="Saved addresses" ${onChange(dShip, VALUE)}>
       <option value="">pick saved…</option>
-      ${places.map(place => html`<option value="${place}">${place.split('\n')[0]}</option>`)}
+      ${places.map(place => html`<option value="${place}">${typed(place.split('\n')[0])}</option>`)}
     </select>`
 }
 
@@ -83,7 +83,7 @@ export const drawSavedNotes = (): Html | false =>
   html`
     <select class="low push" aria-label="insert saved note…" ${onChange(insNote, VALUE)}>
       <option value="">insert saved note…</option>
-      ${SET().noteLib.map(({ name }, at) => html`<option value="${at}">${name}</option>`)}
+      ${SET().noteLib.map(({ name }, at) => html`<option value="${at}">${typed(name)}</option>`)}
     </select>`
 
 function tellRate({ cur, date }: Doc, found?: RateOn) {
@@ -150,7 +150,7 @@ export const docFields: Field<Doc>[] = [
     key: 'cur',
     label: 'Currency',
     part: 'doc',
-    options: () => CURRENCIES.map(({ code, sym }) => [code, `${code} · ${sym}`] as const),
+    options: () => CURRENCIES.map(({ code, sym }) => [code, typed(`${code} · ${sym}`)] as const),
     changed(doc) {
       tellRate(doc, rerate(CO(), doc))
       priceByRate(CO(), doc)
@@ -184,7 +184,7 @@ export const docFields: Field<Doc>[] = [
   {
     key: 'cc',
     label: 'Cost centre / project',
-    options: () => orNone(offeredCentres(CO())),
+    options: () => [['', '—'], ...typedNames(offeredCentres(CO()))],
     part: 'doc',
     when: () => F('cc'),
   },

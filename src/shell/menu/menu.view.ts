@@ -37,7 +37,7 @@ export const NAV: NavEntry[] = []
 /** What a screen function answers. */
 export interface ScreenView {
   title?: string
-  sub?: string
+  sub?: string | Html
   /** Of the title band, where it isn't that of the module. */
   color?: string
   /** Buttons of the title band: the thing to do first. Markup for whatever isn't a plain button. */

@@ -31,6 +31,9 @@ test.each([
   ['Total · Al Noor Trading', 'الإجمالي · Al Noor Trading'],
   ['Al Noor Trading', 'Al Noor Trading'],
   ['1,200.50', '1,200.50'],
+  ['Invoice INV-0012', 'فاتورة \u2068INV-0012\u2069'],
+  ['Delete this Invoice INV-0012?', 'حذف \u2068فاتورة \u2068INV-0012\u2069\u2069؟'],
+  ['Delete this invoice? Total: 12', 'حذف \u2068فاتورة\u2069؟ الإجمالي: 12'],
 ])('%j becomes %j', (english, arabic) => expect(speaker.say(english)).toBe(arabic))
 
 describe('markup', () => {

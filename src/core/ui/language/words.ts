@@ -29,6 +29,11 @@ const DRESS =
 
 /** What stands between several phrases in a row. A dot never stands within one. */
 const [DOT, COLON] = [/(\s*·\s+)/, /(\s+[—–]\s+|:\s+)/]
+/** Between two sentences. */
+const STOP = /(?<=[.?!])(\s+)(?=\p{Lu})/u
+
+/** A kind of records, and the number of one: "Tax Invoice TI-12". */
+const NUMBERED = /^(.+) (\S*\d\S*)$/s
 
 const NAMES = /\b(?:Jan|Feb|Mar|Apr|May|Jun|Jul|Aug|Sep|Oct|Nov|Dec|(?:Sun|Mon|Tues|Wednes|Thurs|Fri|Satur)day)\b/g
 
@@ -69,7 +74,8 @@ export function reader(language: Language, words: Words, missed?: (text: string)
   function asExample(text: string): string | undefined {
     for (const { phrase, fits } of patterns(text)) {
       const fills = fits.exec(text)?.slice(1)
-      if (!fills) continue
+      // What fills a gap is no longer than a sentence: it would be the one beside it.
+      if (!fills || fills.some(fill => STOP.test(fill))) continue
       const forms = look(phrase)?.split('|') ?? []
       const said = forms[forms.length > 1 ? formFor(fills[deciding(forms)]) : 0] ?? ''
       return partsOf(said)
@@ -93,8 +99,20 @@ export function reader(language: Language, words: Words, missed?: (text: string)
     return said.some(Boolean) ? pieces.map((piece, at) => said[at] ?? piece).join('') : undefined
   }
 
+  function asNumbered(text: string): string | undefined {
+    const [, kind = '', number] = NUMBERED.exec(text) ?? []
+    const said = kind ? look(kind) : undefined
+    return said && `${said} ${APART}${number}${END}`
+  }
+
   const translate = (text: string): string | undefined =>
-    find(text) ?? asDate(text) ?? inTurn(text, DOT) ?? asExample(text) ?? inTurn(text, COLON)
+    find(text) ??
+    asDate(text) ??
+    inTurn(text, DOT) ??
+    asExample(text) ??
+    asNumbered(text) ??
+    inTurn(text, STOP) ??
+    inTurn(text, COLON)
 
   function say(text: string): string {
     if (text.length > LONGEST || !hasLetters(text)) return text
