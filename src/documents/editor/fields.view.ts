@@ -44,7 +44,7 @@ const drawExtra = ({ type, extra = {} }: Doc): Html =>
   html`${docFieldsOf(CO(), type).map(
     (label, at) => html`
       <div class="field">
-        <label for="d-extra${at}">${typed(label)}</label>
+        <label for="d-extra${at}"><bdi>${typed(label)}</bdi></label>
         <input id="d-extra${at}" dir="auto" value="${extra[label]}" ${onInput(dExtra, label, VALUE)}>
       </div>`,
   )}`

@@ -8,7 +8,9 @@ const words: Words = {
   Invoice: 'فاتورة',
   Reason: 'السبب',
   Jan: 'يناير',
-  '{} created': 'تم إنشاء {1}',
+  'Tax Invoice': 'فاتورة ضريبية',
+  'Tax {}': 'الضريبة {1}',
+  '{} created': 'تم إنشاء [1]',
   'Delete this {}?': 'حذف [1]؟',
   '{} documents': 'مستند واحد|مستندان|{1} مستندات|{1} مستندًا|{1} مستند',
   'Showing the first <b>{}</b> of <b>{}</b>': 'من <b>{2}</b> يظهر أول <b>{1}</b>',
@@ -32,6 +34,7 @@ test.each([
   ['Al Noor Trading', 'Al Noor Trading'],
   ['1,200.50', '1,200.50'],
   ['Invoice INV-0012', 'فاتورة \u2068INV-0012\u2069'],
+  ['Tax Invoice TI-12 created', 'تم إنشاء \u2068فاتورة ضريبية \u2068TI-12\u2069\u2069'],
   ['Delete this Invoice INV-0012?', 'حذف \u2068فاتورة \u2068INV-0012\u2069\u2069؟'],
   ['Delete this invoice? Total: 12', 'حذف \u2068فاتورة\u2069؟ الإجمالي: 12'],
 ])('%j becomes %j', (english, arabic) => expect(speaker.say(english)).toBe(arabic))

@@ -72,7 +72,11 @@ export function reader(language: Language, words: Words, missed?: (text: string)
     FORMS[language].indexOf(numbers.select(Number(String(number).replace(/[^\d.]/g, ''))))
 
   function asExample(text: string): string | undefined {
+    const [, kind = ''] = NUMBERED.exec(text) ?? []
+    const most = look(kind) ? kind.length : 0
     for (const { phrase, fits } of patterns(text)) {
+      // "Tax Invoice TI-12" is more than an example of "Tax {}".
+      if (own(phrase) <= most) break
       const fills = fits.exec(text)?.slice(1)
       // What fills a gap is no longer than a sentence: it would be the one beside it.
       if (!fills || fills.some(fill => STOP.test(fill))) continue
@@ -149,12 +153,13 @@ function patternsIn(phrases: Iterable<string>) {
     const fits = new RegExp(`^${phrase.split('{}').map(escaped).join('(.*?)')}$`, 's')
     byWord.set(longest, [...(byWord.get(longest) ?? []), { phrase, fits }])
   }
-  // The one that says most by itself is meant.
-  const own = ({ phrase }: Pattern) => phrase.replaceAll('{}', '').length
   return (text: string) =>
     [...new Set(['', ...(text.match(/\p{L}+/gu) ?? [])])]
       .flatMap(word => byWord.get(word) ?? [])
-      .sort((one, other) => own(other) - own(one))
+      .sort((one, other) => own(other.phrase) - own(one.phrase))
 }
+
+/** How much a phrase says by itself. Of several that fit, the one that says most is meant. */
+const own = (phrase: string) => phrase.replaceAll('{}', '').length
 
 const escaped = (text: string) => text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
