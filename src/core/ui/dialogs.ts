@@ -136,7 +136,7 @@ export const mainButton = (label: string, on: Html, other?: Html | '') => () =>
 const RED = '#c8102e'
 
 /** Answers whether the user agrees. The details tell what it is about: names, dates and amounts. */
-export const askConfirm = (question: string, yes = 'Delete', ...details: string[]) =>
+export const askConfirm = (question: string, yes = 'Delete', ...details: (string | Html)[]) =>
   new Promise<boolean>(answer => {
     const body = () =>
       html`<p>${question}</p>${details.map(detail => detail && html`<p class="muted" dir="auto">${detail}</p>`)}`

@@ -12,7 +12,7 @@ import { askConfirm, toast } from '../../core/ui/dialogs'
 import { list } from '../../core/ui/list/list'
 import { CO, money, SET } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
-import { html } from '../../core/values/html'
+import { html, typed } from '../../core/values/html'
 import { binCards, binTop } from '../../shell/bin.view'
 import { bandActs } from '../../shell/window.view'
 import { editing, getFor, moduleOf, passes, withoutLocked } from '../access.view'
@@ -65,7 +65,7 @@ const purgeDoc = action(
     if (!entry || !(await passes(entry, 'delete'))) return
     const { number, partyName } = entry
     const question = 'Delete this document for good? This cannot be undone.'
-    if (await askConfirm(question, 'Delete', `${number} · ${partyName}`)) purgeDocuments(company, id)
+    if (await askConfirm(question, 'Delete', typed(`${number} · ${partyName}`))) purgeDocuments(company, id)
   },
 )
 
