@@ -104,7 +104,7 @@ function drawActivity({ doc, expense }: Activity) {
   return html`
     <li>
       <span class="pill type" style="--c: #db2777">Expense</span>
-      <span dir="auto" title="${typed(payee)}">${linked(category || html`${'Other'}`, onClick(expModal, id))}${payee && html` · ${typed(payee)}`}</span>
+      <span dir="auto" title="${typed(payee)}">${linked(category || html`Other`, onClick(expModal, id))}${payee && html` · ${typed(payee)}`}</span>
       <b class="n">${plain(CO(), expTotals(CO(), expense).total)}</b>
     </li>`
 }

@@ -15,7 +15,7 @@ import { drawListTabs, toAddTo } from '../../core/ui/list/tabs'
 import { openOutside } from '../../core/ui/output/outside'
 import { untilDone } from '../../core/ui/page'
 import { CO, companyOpened, F, ftime, money } from '../../core/ui/state'
-import { html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { chatLink, mailLink } from '../../documents/output/messages'
 import { docFollowed } from '../../documents/storing'
@@ -205,6 +205,12 @@ const outbox = list<OutboxItem>({
   empty: 'Nothing waiting.',
 })
 
+/** What a rule found, in our words. Of a document it also names the party, behind the number. */
+function drawCase(what: string): Html {
+  const [doc, party, ...others] = what.split(' · ')
+  return party ? html`${doc} · ${typed(party)} · ${others.join(' · ')}` : html`${what}`
+}
+
 const log = list<AutomationLogEntry>({
   key: 'autoLog',
   title: 'What the rules did',
@@ -216,7 +222,7 @@ const log = list<AutomationLogEntry>({
   columns: [
     { key: 'at', label: 'When', kind: 'code', value: ({ at }) => at, text: ({ at }) => ftime(at) },
     { key: 'rule', label: 'Rule', value: ({ rule }) => rule },
-    { key: 'what', label: 'Case', value: ({ what }) => what, room: 2 },
+    { key: 'what', label: 'Case', value: ({ what }) => what, draw: (_, { what }) => drawCase(what), room: 2 },
     {
       key: 'res',
       label: 'Result',
