@@ -2,7 +2,7 @@ import type { Company } from '../core/company'
 import { fdate, nameOfMonth, today } from '../core/values/dates'
 import { r2 } from '../core/values/values'
 import type { ReportFilter } from '../reports/filter'
-import { amounts, numbers, type Report, states, texts } from '../reports/report'
+import { amounts, numbers, type Report, states, texts, words } from '../reports/report'
 import { report } from '../reports/reports'
 import { intelAll } from './alerts'
 import { demandForecast, demandMonths } from './demand'
@@ -12,7 +12,7 @@ export const LEVELS = { high: 'High', medium: 'Medium', low: 'Low' } as const
 
 const alerts = (company: Company, { to }: ReportFilter): Report => ({
   title: `Alerts – things to check · to ${fdate(company, to)}`,
-  cols: [...states('Level'), ...texts('Kind', 'What'), ...amounts('Amount'), ...texts('Why')],
+  cols: [...states('Level'), ...words('Kind'), ...texts('What'), ...amounts('Amount'), ...words('Why')],
   rows: intelAll(company, to).map(({ sev, kind, what, amt, why, link, view }) => ({
     cells: [LEVELS[sev], kind, what, amt, why],
     link,
@@ -32,7 +32,7 @@ const risks = (company: Company): Report => ({
     ...numbers('Avg days late', 'Bounced'),
     ...amounts('Credit limit'),
     ...numbers('Score'),
-    ...texts('Risk'),
+    ...words('Risk'),
   ],
   rows: custRisk(company).map(({ id, name, bal, over, late, bounced, lim, score, level }) => ({
     cells: [name, bal, over, late, bounced, lim || undefined, score, level],
@@ -48,7 +48,7 @@ const demand = (company: Company, { to }: ReportFilter): Report => ({
   cols: [
     ...texts('Item'),
     ...numbers(...demandMonths(to).map(nameOfMonth), 'Forecast / month'),
-    ...texts('Trend'),
+    ...words('Trend'),
     ...numbers('In stock', 'Days of cover', 'Suggested order'),
   ],
   rows: demandForecast(company, to).map(({ id, name, hist, fc, trend, st, cover, need }) => ({

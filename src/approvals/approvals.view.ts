@@ -10,10 +10,11 @@ import type { Field } from '../core/ui/forms/form'
 import { recordEditors } from '../core/ui/forms/records'
 import { standingForm } from '../core/ui/forms/standing'
 import { icon } from '../core/ui/icons'
+import { said } from '../core/ui/language/language'
 import { CO, ftime, money, S } from '../core/ui/state'
 import { drawTabs } from '../core/ui/tabs'
 import { today } from '../core/values/dates'
-import { type Html, html } from '../core/values/html'
+import { type Html, html, typed } from '../core/values/html'
 import { firstBy, groupBy, inOrder } from '../core/values/values'
 import { editDoc } from '../documents/editor/draft.view'
 import { preview } from '../documents/output/preview.view'
@@ -112,16 +113,16 @@ function drawStep({ approval }: ApprovalItem) {
   const now = steps[step]
   if (state !== 'pending' || !now) return false
   const isAll = now.mode === 'all'
-  const who = now.who.map((key, at) => `${isAll && got.includes(at) ? '✓ ' : ''}${whoLabel(key)}`).join(', ')
-  return html`<p>Step ${step + 1} of ${steps.length}: ${isAll ? 'all of' : 'any one of'} <b dir="auto">${who}</b></p>`
+  const who = now.who.map((key, at) => `${isAll && got.includes(at) ? '✓ ' : ''}${said(whoLabel(key))}`).join(', ')
+  return html`<p>Step ${step + 1} of ${steps.length}: ${isAll ? 'all of' : 'any one of'} <b dir="auto">${typed(who)}</b></p>`
 }
 
 const drawLine = ({ at, u, act, note }: ApprovalLine) => html`
   <tr>
     <td>${ftime(at)}</td>
-    <td dir="auto">${u}</td>
+    <td dir="auto">${typed(u)}</td>
     <td><b>${act}</b></td>
-    <td class="rest" dir="auto">${note}</td>
+    <td class="rest" dir="auto">${typed(note)}</td>
   </tr>`
 
 /** Opens an entry in the dialog of its kind, to be corrected. */
@@ -179,7 +180,7 @@ function drawRecords(item: ApprovalItem): Html {
 function drawItem(item: ApprovalItem): Html {
   const { id, kind, label, approval } = item
   const { state, amount, by, name, hist } = approval
-  const about = [apprKind(kind)?.label, money(amount), by && `by ${by}`, name].filter(Boolean).join(' · ')
+  const about = html`${[apprKind(kind)?.label, money(amount), by && `by ${by}`].filter(Boolean).join(' · ')}${name && html` · ${typed(name)}`}`
   return html`
     <section class="card" id="appr-${id}">
       <header>
@@ -208,7 +209,7 @@ const delegFields: Field<ApprovalDelegation>[] = [
     label: 'To',
     options: () => [
       ['', '— nobody —'],
-      ...otherUsers().map(({ id, name, role }) => [id, `${name} · ${roleTitle(role)}`] as const),
+      ...otherUsers().map(({ id, name, role }) => [id, typed(`${name} · ${said(roleTitle(role))}`)] as const),
     ],
   },
   { key: 'from', label: 'From', kind: 'date' },
@@ -281,7 +282,7 @@ export function install() {
     text: () =>
       sentBack(CO()).map(
         ({ label, approval: { hist } }) =>
-          html`Rejected: <b dir="auto">${label}</b> – <span dir="auto">${hist.findLast(({ act }) => act.startsWith('Rejected'))?.note}</span>`,
+          html`Rejected: <b dir="auto">${label}</b> – <span dir="auto">${typed(hist.findLast(({ act }) => act.startsWith('Rejected'))?.note)}</span>`,
       ),
     place: 'appr',
     on: () => onClick(showRejected),

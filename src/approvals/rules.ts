@@ -46,7 +46,8 @@ export const RULING: Access = { admin: 'Only the Admin can change approval rules
 const USUAL = ['Accountant', 'Sales', 'Cashier', 'Store', 'HR', 'Viewer']
 
 /** Who can approve: keys with their names. */
-export function apprWhoOptions(): (readonly [key: string, name: string])[] {
+/** A user's role stands behind his name. */
+export function apprWhoOptions(): (readonly [key: string, name: string, role?: string])[] {
   const users = ST.meta.users.filter(({ off }) => !off)
   const others = users.map(({ role }) => role).filter(role => role !== 'Admin')
   const roles = [
@@ -55,7 +56,7 @@ export function apprWhoOptions(): (readonly [key: string, name: string])[] {
   return [
     ['admin', 'Admin'],
     ...roles.map(role => [`role:${role}`, `Any ${roleTitle(role)}`] as const),
-    ...users.map(({ id, name, role }) => [`user:${id}`, `${name} (${roleTitle(role)})`] as const),
+    ...users.map(({ id, name, role }) => [`user:${id}`, name, roleTitle(role)] as const),
   ]
 }
 

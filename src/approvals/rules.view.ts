@@ -5,8 +5,9 @@ import { askConfirm, toast } from '../core/ui/dialogs'
 import type { Field } from '../core/ui/forms/form'
 import { standingForm } from '../core/ui/forms/standing'
 import { icon } from '../core/ui/icons'
+import { said } from '../core/ui/language/language'
 import { CO, money, SET } from '../core/ui/state'
-import { type Html, html } from '../core/values/html'
+import { type Html, html, typed } from '../core/values/html'
 import { SET_CARDS } from '../shell/settings.view'
 import { whoLabel } from './approvers'
 import { APPR_KINDS, apprKind } from './kinds'
@@ -80,12 +81,12 @@ function drawRule({ id, name, kind, min, disc, esc, exemptAdmin, steps, on }: Ap
   const isOff = on === false
   return html`
     <tr id="rule-${id}" class="${isOff && 'muted'}">
-      <td dir="auto"><b>${name}</b></td>
+      <td dir="auto"><b>${typed(name)}</b></td>
       <td>${apprKind(kind)?.label ?? kind}</td>
       <td class="rest" title="${when}">${when}</td>
       <td>${steps.map(
         ({ mode, who }, at) =>
-          html`<div dir="auto">${at + 1}. ${mode === 'all' ? 'all' : 'any'}: ${who.map(whoLabel).join(', ')}</div>`,
+          html`<div dir="auto">${at + 1}. ${mode === 'all' ? 'all' : 'any'}: ${typed(who.map(key => said(whoLabel(key))).join(', '))}</div>`,
       )}</td>
       <td>
         <button class="btn low" ${onClick(apprRuleToggle, id)}>${isOff ? 'Turn on' : 'Turn off'}</button>
@@ -102,10 +103,10 @@ const drawStep = ({ who, mode }: ApprovalStep, at: number) => html`
       <option value="all" ${mode === 'all' && 'selected'}>all of</option>
     </select>
     ${apprWhoOptions().map(
-      ([key, name]) => html`
+      ([key, name, role]) => html`
         <label class="tick">
           <input type="checkbox" id="apprStep${at}-${key}" ${who.includes(key) && 'checked'} ${onChange(apprWho, at, key, CHECKED)}>
-          <span dir="auto">${name}</span>
+          <span dir="auto">${role ? html`${typed(name)} (${role})` : name}</span>
         </label>`,
     )}
   </div>`

@@ -4,6 +4,7 @@ import { choose } from '../core/records/records'
 import { feature } from '../core/settings/features'
 import { firstSettings } from '../core/settings/settings'
 import { monthEnd, monthStart, monthsBetween, p2 } from '../core/values/dates'
+import { given } from '../core/values/given'
 import { type Figure, num } from '../core/values/values'
 import { balances } from './balances'
 import { ledgerInfo } from './ledgers'
@@ -43,7 +44,7 @@ export function budgetLines(company: Company, from: string, to: string): BudgetL
 
 /** The ledgers that can have a budget, with their names. */
 export const budgetLedgers = (company: Company) => [
-  { id: 'SALES', name: 'Sales (income)' },
+  { id: 'SALES', name: given('Sales (income)') },
   ...company.settings.expCats.map(category => ({
     id: `X:${category}`,
     name: ledgerInfo(company, `X:${category}`).name,

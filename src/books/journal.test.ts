@@ -242,7 +242,7 @@ test('balances and statements of a period', () => {
     vouchers: [{ ...voucher, date: '2026-02-03', cc: 'North' }],
     payruns: [{ id: 'pr', month: '2026-02', status: 'paid', rows: [{ empId: 'em', earned: 9 }] }],
   })
-  expect(ledgerRows(company, 'C:cu', '2026-02-01', '2026-02-28')).toEqual([
+  expect(ledgerRows(company, 'C:cu', '2026-02-01', '2026-02-28')).toMatchObject([
     { date: '2026-02-01', ref: '', type: 'Opening balance', particulars: '', dr: 0, cr: 0, balance: 100 },
     {
       date: '2026-02-01',

@@ -3,6 +3,8 @@ import { taxName } from '../core/money/region'
 import { derived } from '../core/records/derived'
 import { byId } from '../core/records/records'
 import { firstSettings } from '../core/settings/settings'
+import { given, isGiven } from '../core/values/given'
+import { typed } from '../core/values/html'
 
 declare module '../core/settings/settings' {
   interface Settings {
@@ -108,14 +110,16 @@ export interface LedgerKind {
   prefix: string
   /** `rest` is what follows the prefix. What was deleted keeps its ledger. */
   info(company: Company, rest: string): { name: string | undefined; group: string }
+  /** Their names begin with our words: "Loan · Van". */
+  isOurs?: true
   /** The ids of those that can be chosen. */
   list(company: Company): string[]
 }
 
 const ids = (prefix: string, records: readonly { id: string }[]) => records.map(({ id }) => prefix + id)
 
-export const SALARIES = 'X:Salaries & wages'
-export const GRATUITY = 'X:End of service gratuity'
+export const SALARIES = `X:${given('Salaries & wages')}`
+export const GRATUITY = `X:${given('End of service gratuity')}`
 
 /** What the company spends on pay, and keeps of it. */
 export const PAY_COSTS: readonly string[] = [SALARIES, GRATUITY, 'STAT_EXP', 'PAY_FINES']
@@ -172,6 +176,18 @@ export function ledgerInfo(company: Company, id: string): LedgerInfo {
   const name = typeof info?.name === 'function' ? info.name(company) : info?.name
   return { id, name: name ?? id, group: GRP.has(group) ? group : 'curliab' }
 }
+
+/** How we call ledgers that have no name of their own, and their groups. */
+const ourNames = derived((company: Company) => {
+  const ids = [...Object.keys(SYS), ...ledgerKinds.flatMap(({ isOurs, list }) => (isOurs ? list(company) : []))]
+  return new Set([...ids.map(id => ledgerInfo(company, id).name), ...GROUPS.map(({ n }) => n)])
+})
+
+/** Whether we gave a ledger its name: then it is shown in the user's language. All others were typed. */
+export const isOurs = (company: Company, name: string) => isGiven(name) || ourNames(company).has(name)
+
+/** What a ledger is called on a screen. */
+export const calledLedger = (company: Company, name: string) => (isOurs(company, name) ? name : typed(name))
 
 const place = new Map(GROUPS.map(({ id }, at) => [id, at]))
 const { compare } = new Intl.Collator()

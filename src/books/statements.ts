@@ -63,15 +63,26 @@ export interface LedgerRow {
   src?: EntrySource
 }
 
+/** A row with the parts of its particulars: some of them are our words. */
+export interface BookRow extends LedgerRow {
+  narr: string
+  others: readonly string[]
+}
+
+const told = (narr: string, others: readonly string[]) => ({
+  particulars: [narr, others.join(', ')].filter(Boolean).join(' → '),
+  ...{ narr, others },
+})
+
 /** The statement of a ledger for a period, after a row with what it begins with. */
-export function ledgerRows(company: Company, ledger: string, from: string, to: string): LedgerRow[] {
-  const rows: LedgerRow[] = []
+export function ledgerRows(company: Company, ledger: string, from: string, to: string): BookRow[] {
+  const rows: BookRow[] = []
   let balance = 0
   let opening = 0
   const years = newYears(company).filter(({ date, changes }) => date <= to && changes.has(ledger))
   const type = 'New financial year'
-  const particulars =
-    ledger === RETAINED ? 'Earned in the year before' : `${type} → ${ledgerInfo(company, RETAINED).name}`
+  const [narr, others] =
+    ledger === RETAINED ? ['Earned in the year before', []] : [type, [ledgerInfo(company, RETAINED).name]]
   function beginYears(upto: string) {
     for (let year = years[0]; year && year.date <= upto; year = years[0]) {
       years.shift()
@@ -83,7 +94,7 @@ export function ledgerRows(company: Company, ledger: string, from: string, to: s
           date: year.date,
           ref: '',
           type,
-          particulars,
+          ...told(narr, others),
           dr: Math.max(change, 0),
           cr: Math.max(-change, 0),
           balance,
@@ -94,18 +105,19 @@ export function ledgerRows(company: Company, ledger: string, from: string, to: s
     if (date > to) break
     beginYears(date)
     const others = [...new Set(lines.map(({ a }) => a))].filter(id => id !== ledger).slice(0, 2)
-    const names = others.map(id => ledgerInfo(company, id).name).join(', ')
+    const names = others.map(id => ledgerInfo(company, id).name)
     // Payments tell whose they are already.
-    const particulars = narr.includes(names) ? narr : [narr, names].filter(Boolean).join(' → ')
+    const said = told(narr, narr.includes(names.join(', ')) ? [] : names)
     for (const { a, dr, cr } of lines) {
       if (a !== ledger) continue
       balance += dr - cr
       if (date < from) opening = balance
-      else rows.push({ date, ref, type, particulars, dr, cr, balance, src })
+      else rows.push({ date, ref, type, ...said, dr, cr, balance, src })
     }
   }
   beginYears(to)
-  return [{ date: from, ref: '', type: 'Opening balance', particulars: '', dr: 0, cr: 0, balance: opening }, ...rows]
+  const first = { date: from, ref: '', type: 'Opening balance', ...told('', []), dr: 0, cr: 0, balance: opening }
+  return [first, ...rows]
 }
 
 export interface LedgerAmount {

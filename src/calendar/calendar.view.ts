@@ -4,7 +4,7 @@ import { action, mayClick, onChange, onClick, onDouble } from '../core/ui/action
 import { monthTool } from '../core/ui/list/days'
 import { CO, fdate, KEPT, S } from '../core/ui/state'
 import { addDays, dayOfWeek, monthEnd, monthText, today, WEEKDAYS } from '../core/values/dates'
-import { type Html, html } from '../core/values/html'
+import { type Html, html, typed } from '../core/values/html'
 import { groupBy, toggled } from '../core/values/values'
 import { NAV, VIEWS } from '../shell/menu/menu.view'
 import { calEvents, calendarSources, type ShownEvent } from './events.view'
@@ -47,9 +47,12 @@ const calMore = action('calMore', { view: 'cal' }, () => {
 })
 
 /** Only a text where the user may not open what it is about. */
-function drawEvent({ kind, color, title, on, done }: ShownEvent): Html {
-  const look = html`class="event${done && ' done'}" dir="auto" style="--c: ${color}" title="${kind}: ${title}"`
-  return mayClick(on) ? html`<button ${look} ${on}>${title}</button>` : html`<span ${look}>${title}</span>`
+function drawEvent({ kind, color, title, about, on, done }: ShownEvent): Html {
+  const look = html`class="event${done && ' done'}" dir="auto" style="--c: ${color}" title="${kind}: ${title}${about && typed(` · ${about}`)}"`
+  const told = about && html` · <bdi>${typed(about)}</bdi>`
+  return mayClick(on)
+    ? html`<button ${look} ${on}>${title}${told}</button>`
+    : html`<span ${look}>${title}${told}</span>`
 }
 
 function drawDay(date: string, events: readonly ShownEvent[]): Html {
@@ -166,7 +169,7 @@ export function install() {
         .tasks.filter(task => task.due >= from && task.due <= to && mayRead(task))
         .map(({ id, title, due, time, done }) => ({
           date: due,
-          title: [title, time].filter(Boolean).join(' · '),
+          title: typed([title, time].filter(Boolean).join(' · ')),
           on: onClick(taskModal, id),
           done,
         })),

@@ -1,4 +1,5 @@
 import { attempt } from '../core/ui/attempt'
+import type { Called } from '../core/ui/forms/options'
 import { F } from '../core/ui/state'
 import type { Html } from '../core/values/html'
 import { inOrder } from '../core/values/values'
@@ -7,7 +8,9 @@ import { mayView } from '../shell/menu/menu.view'
 /** Something that is due on a day. */
 export interface CalendarEvent {
   date: string
-  title: string
+  title: Called
+  /** Stands behind the title: names that somebody typed. */
+  about?: string
   /** What a click on it opens: `onClick(…)`. */
   on: Html
   /** It is settled: still shown, but struck through. */

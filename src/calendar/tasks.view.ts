@@ -5,9 +5,10 @@ import { ST } from '../core/store'
 import { action, CHECKED, onChange, onClick } from '../core/ui/actions'
 import { closeModal, dialogButtons, toast } from '../core/ui/dialogs'
 import { recordDialog } from '../core/ui/forms/records'
+import { said } from '../core/ui/language/language'
 import { CO, fdate } from '../core/ui/state'
 import { today } from '../core/values/dates'
-import { type Html, html } from '../core/values/html'
+import { type Html, html, typed } from '../core/values/html'
 import { isForMe, newTask, storeTask, type Task, tickTask } from './tasks'
 
 const REPEATS = { '': 'Once', weekly: 'Every week', monthly: 'Every month', yearly: 'Every year' }
@@ -48,7 +49,7 @@ const dialog = recordDialog('tasks', {
       label: 'For user',
       options: ({ user }) => [
         ['', 'Everyone'],
-        ...ST.meta.users.flatMap(({ id, name, off }) => (off && id !== user ? [] : [[id, name] as const])),
+        ...ST.meta.users.flatMap(({ id, name, off }) => (off && id !== user ? [] : [[id, typed(name)] as const])),
       ],
       when: () => ST.meta.users.length > 0,
     },
@@ -68,14 +69,14 @@ const taskDone = action('taskDone', { view: 'cal' }, (id: string, done: boolean)
 /** A reminder with its box to tick. */
 export function taskRow(task: Task): Html {
   const { id, title, note, due, time, done, user } = task
-  const whose = !isForMe(task) && `for ${byId(ST.meta.users, user)?.name ?? 'a deleted user'}`
+  const whose = !isForMe(task) && said(`for ${byId(ST.meta.users, user)?.name ?? 'a deleted user'}`)
   const more = [note, whose].filter(Boolean).join(' · ')
   const isLate = due && due < today() && !done
   return html`
     <li id="task-${id}">
-      <input type="checkbox" aria-label="Done: ${title}" ${done && 'checked'} ${onChange(taskDone, id, CHECKED)}>
-      <span dir="auto" title="${[title, more].filter(Boolean).join(' · ')}">
-        <b>${title}</b>${more && ` · ${more}`}
+      <input type="checkbox" aria-label="Done: ${typed(title)}" ${done && 'checked'} ${onChange(taskDone, id, CHECKED)}>
+      <span dir="auto" title="${typed([title, more].filter(Boolean).join(' · '))}">
+        <b>${typed(title)}</b>${more && html` · ${typed(more)}`}
         ${due && html`<br><bdi class="small ${isLate ? 'bad' : 'muted'}">${fdate(due)} ${time}</bdi>`}
       </span>
       <button class="btn low" ${onClick(taskModal, id)}>Edit</button>

@@ -9,6 +9,7 @@ import type { Item } from '../core/stock/items'
 import { FIRST_WAREHOUSE } from '../core/stock/warehouses'
 import { type DocContent, docTotals } from '../core/trade/documents'
 import { today } from '../core/values/dates'
+import { given } from '../core/values/given'
 import { type Figure, num } from '../core/values/values'
 import { defSale } from '../documents/making'
 import { partySnap } from '../documents/parties'
@@ -85,7 +86,7 @@ export function contentOf(company: Company, sale: PosSale): Partial<DocContent> 
   const date = today()
   const customer = customerOf(company, sale)
   return {
-    ...(customer ? partySnap(date, customer) : { partyName: 'Walk-in customer' }),
+    ...(customer ? partySnap(date, customer) : { partyName: given('Walk-in customer') }),
     type: posType(company),
     date,
     due: date,

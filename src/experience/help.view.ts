@@ -1,7 +1,7 @@
 import { action, onClick } from '../core/ui/actions'
 import { cancelButton, closeModal, openDialogs, openModal } from '../core/ui/dialogs'
 import { S } from '../core/ui/state'
-import { html } from '../core/values/html'
+import { html, typed } from '../core/values/html'
 import { SHORTCUTS } from '../shell/menu/keys.view'
 import { navEntry, viewMod } from '../shell/menu/menu.view'
 import { MENU_ITEMS } from '../shell/menu/menubar.view'
@@ -36,7 +36,7 @@ const HELP: Partial<Record<string, string>> = {
 const COLOR = '#0f766e'
 
 /** Keys that are pressed together, each as a cap. */
-const drawCaps = (keys: string) => keys.split(' + ').map((key, at) => html`${at > 0 && ' + '}<kbd>${key}</kbd>`)
+const drawCaps = (keys: string) => keys.split(' + ').map((key, at) => html`${at > 0 && ' + '}<kbd>${typed(key)}</kbd>`)
 
 const KEYS = [
   ['Ctrl + K', 'Search & commands'],

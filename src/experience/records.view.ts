@@ -12,6 +12,7 @@ import { type Action, mayClick, onClick } from '../core/ui/actions'
 import { matches, textOf } from '../core/ui/forms/choose'
 import { recordEditors } from '../core/ui/forms/records'
 import { CO, money } from '../core/ui/state'
+import { typed } from '../core/values/html'
 import { moduleOf } from '../documents/access.view'
 import { preview } from '../documents/output/preview.view'
 import { projOpen } from '../projects/dialogs.view'
@@ -90,11 +91,13 @@ export function asFound(of: Name, record: AnyRecord): Found[] {
   const { tell = kindOf(of).tell ?? [], amount } = OFTEN.find(often => often.of === of) ?? {}
   return [
     {
-      name: calledAs(CO(), of, record),
-      note: tell
-        .flatMap(field => record[field] || [])
-        .slice(0, 2)
-        .join(' · '),
+      name: typed(calledAs(CO(), of, record)),
+      note: typed(
+        tell
+          .flatMap(field => record[field] || [])
+          .slice(0, 2)
+          .join(' · '),
+      ),
       kind: type ? [typeName(CO(), type), T[type]?.c ?? ''] : [kindOf(of).one, navEntry(screenOf(of, record))?.c ?? ''],
       ...opener,
       amount: amount?.(record as never) || undefined,

@@ -1,9 +1,10 @@
 import { action, onClick } from '../core/ui/actions'
 import { askText, toast } from '../core/ui/dialogs'
+import { said } from '../core/ui/language/language'
 import { stateOf } from '../core/ui/list/state'
 import { UIP, UIPset } from '../core/ui/prefs'
 import { S, type ScreenState } from '../core/ui/state'
-import { html } from '../core/values/html'
+import { html, typed } from '../core/values/html'
 import { reportName } from '../reports/reports'
 import { go, navEntry } from '../shell/menu/menu.view'
 import type { Found } from '../shell/menu/search.view'
@@ -34,11 +35,11 @@ function viewNow() {
 }
 
 export const viewSave = action('viewSave', {}, async () => {
-  const screen = navEntry(S.view)?.n ?? S.view
+  const screen = said(navEntry(S.view)?.n ?? S.view)
   const isReport = S.view === 'rep' && S.repOpen
   const about = `Keeps the screen, its tab and filters${S.view === 'rep' ? ' and the report dates' : ''}. On this device.`
   const name = await askText('Save this view', 'Name', 'Save', {
-    given: isReport ? `${screen} · ${reportName(S.repTab ?? '')}` : screen,
+    given: isReport ? `${screen} · ${said(reportName(S.repTab ?? ''))}` : screen,
     about: html`<p class="muted">${about}</p>`,
     color: '#0f766e',
   })
@@ -67,7 +68,7 @@ const viewDel = action('viewDel', {}, (name: string) => {
 
 export const savedViews = (): Found[] =>
   (UIP().views ?? []).map(({ n }) => ({
-    name: n,
+    name: typed(n),
     mark: '⌗',
     on: onClick(viewOpen, n),
     drop: { label: `Delete saved view ${n}`, on: onClick(viewDel, n) },

@@ -13,12 +13,14 @@ import { action, onClick, ROW } from '../core/ui/actions'
 import { askForGood, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { drawFigures } from '../core/ui/figures'
 import { type Field, form } from '../core/ui/forms/form'
+import { shownName } from '../core/ui/forms/options'
 import { recordDialog } from '../core/ui/forms/records'
 import { list } from '../core/ui/list/list'
 import { drawButton } from '../core/ui/list/table'
 import { CO, counted, fdate, money } from '../core/ui/state'
 import { today } from '../core/values/dates'
-import { type Html, html } from '../core/values/html'
+import { called, isGiven } from '../core/values/given'
+import { type Html, html, typed } from '../core/values/html'
 import { NAV, VIEWS } from '../shell/menu/menu.view'
 import { repAbout, reportAct, reports } from '../shell/reportlinks.view'
 import { changeTransfer, deleteTransfer, newAccount, newTransfer, storeTransfer } from './accounts'
@@ -49,7 +51,7 @@ const dialog = recordDialog('accounts', {
   key: 'acc',
   blank: newAccount,
   fields: [
-    { key: 'name', label: 'Name', width: 'wide' },
+    { key: 'name', label: 'Name', width: 'wide', shown: shownName },
     { key: 'type', label: 'Type', options: () => Object.entries(TYPES) },
     { key: 'number', label: 'Account no. / IBAN', width: 'wide' },
     {
@@ -91,10 +93,12 @@ const delTrf = action('delTrf', { right: 'del', edit: 'acc' }, async (id: string
   const company = CO()
   const transfer = byId(company.transfers, id)
   if (!transfer) return
-  const [from, to] = [transfer.from, transfer.to].map(account => byId(company.accounts, account)?.name)
+  const [from, to] = [transfer.from, transfer.to].map(nameOf)
   if (await askForGood('Delete this transfer?', money(transfer.amount), `${from} → ${to}`, fdate(transfer.date)))
     deleteTransfer(company, id)
 })
+
+const nameOf = (account: string) => byId(CO().accounts, account)?.name
 
 const transfers = list<MoneyTransfer>({
   key: 'transfers',
@@ -105,8 +109,8 @@ const transfers = list<MoneyTransfer>({
   order: () => ({ by: 'date', down: true }),
   columns: [
     { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
-    { key: 'from', label: 'From', value: ({ from }) => byId(CO().accounts, from)?.name },
-    { key: 'to', label: 'To', value: ({ to }) => byId(CO().accounts, to)?.name },
+    { key: 'from', label: 'From', value: ({ from }) => nameOf(from), words: ({ from }) => isGiven(nameOf(from)) },
+    { key: 'to', label: 'To', value: ({ to }) => nameOf(to), words: ({ to }) => isGiven(nameOf(to)) },
     { key: 'note', label: 'Note', value: ({ note }) => note, extra: true },
     { key: 'amount', label: 'Amount', kind: 'money', value: ({ amount }) => amount },
   ],
@@ -150,12 +154,12 @@ function drawAccount(account: CashAccount): Html {
     <section class="card" id="account-${id}">
       <header>
         ${drawMark(account)}
-        <h2 dir="auto" title="${name}">${name}</h2>
+        <h2 dir="auto" title="${called(name)}">${called(name)}</h2>
         <b class="push ${balance < 0 && 'bad'}">${money(balance)}</b>
       </header>
       <div class="in">
         <div class="row">
-          <span class="muted small">${TYPES[type]}${number && ` · ${number}`}</span>
+          <span class="muted small">${TYPES[type]}${number && html` · ${typed(number)}`}</span>
           <span class="push near">
             ${reports.has('cash') && drawButton('Book', 'notebook-text', onClick(repAbout, 'cash', 'account', id))}
             ${drawButton('Edit', 'pencil', onClick(dialog.open, id))}${drawButton('Delete', 'trash-2', onClick(dialog.del, id))}

@@ -18,7 +18,8 @@ const dueDocs = (isMeant: typeof isSale, verb: string) => (from: string, to: str
     doc && isMeant(doc)
       ? {
           date,
-          title: [`${verb} ${money(balance, doc.cur)}`, doc.partyName, doc.number].filter(Boolean).join(' · '),
+          title: `${verb} ${money(balance, doc.cur)}`,
+          about: [doc.partyName, doc.number].filter(Boolean).join(' · '),
           on: onClick(preview, doc.id),
         }
       : [],
@@ -38,7 +39,8 @@ export function install() {
           expense
             ? {
                 date,
-                title: `Pay ${money(balance)} · ${expense.payee || expense.category}`,
+                title: `Pay ${money(balance)}`,
+                about: expense.payee || expense.category,
                 on: onClick(expModal, expense.id),
               }
             : [],

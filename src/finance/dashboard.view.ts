@@ -19,7 +19,8 @@ import { type Bar, drawBars, linked } from '../core/ui/figures'
 import { dashRange } from '../core/ui/forms/period'
 import { CO, counted, F, fdate, money, SET } from '../core/ui/state'
 import { daysBetween, lastMonths, monthEnd, nameOfMonth, today } from '../core/values/dates'
-import { type Html, html } from '../core/values/html'
+import { called } from '../core/values/given'
+import { type Html, html, typed } from '../core/values/html'
 import type { Period } from '../core/values/periods'
 import { num } from '../core/values/values'
 import { amountIn } from '../documents/lists/columns.view'
@@ -95,7 +96,7 @@ function drawPosition(): Html {
     return html`
       <li>
         ${drawMark(account)}
-        <span dir="auto" title="${name}">${name}<br><span class="muted small">${TYPES[type]}</span></span>
+        <span dir="auto" title="${called(name)}">${called(name)}<br><span class="muted small">${TYPES[type]}</span></span>
         <b class="n ${balance < 0 && 'bad'}">${money(balance)}</b>
       </li>`
   })
@@ -125,14 +126,14 @@ function drawDue(due: string): Html {
 
 const drawOverdue = (doc: Doc) => html`
   <li>
-    <span dir="auto" title="${doc.partyName}">${linked(doc.number, onClick(preview, doc.id))}${doc.partyName && ` · ${doc.partyName}`}<br>${drawDue(dueDate(CO(), doc) ?? '')}</span>
+    <span dir="auto" title="${typed(doc.partyName)}">${linked(doc.number, onClick(preview, doc.id))}${doc.partyName && html` · ${typed(doc.partyName)}`}<br>${drawDue(dueDate(CO(), doc) ?? '')}</span>
     <b class="n">${amountIn(doc, owedOf(CO(), doc))}</b>
     <button class="btn low" ${onClick(payModal, doc.id)}>Pay</button>
   </li>`
 
 const drawPayable = ({ number, name, due, left, docId, expId }: Payable) => html`
   <li>
-    <span dir="auto" title="${name}">${linked(number, docId ? onClick(preview, docId) : onClick(expModal, expId))}${name && ` · ${name}`}<br>${drawDue(due)}</span>
+    <span dir="auto" title="${typed(name)}">${linked(number, docId ? onClick(preview, docId) : onClick(expModal, expId))}${name && html` · ${typed(name)}`}<br>${drawDue(due)}</span>
     <b class="n">${plain(CO(), left)}</b>
   </li>`
 
@@ -273,7 +274,7 @@ export function install() {
       text: () =>
         overLimit(CO()).map(
           ({ id, name, creditLimit }) =>
-            html`<b dir="auto">${name}</b> is over credit limit (${money(custBalance(CO(), id))} / ${money(creditLimit)})`,
+            html`<b dir="auto">${typed(name)}</b> is over credit limit (${money(custBalance(CO(), id))} / ${money(creditLimit)})`,
         ),
       place: 'cust',
       priority: 20,

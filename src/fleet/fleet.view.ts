@@ -6,7 +6,7 @@ import { list } from '../core/ui/list/list'
 import { drawListTabs, type ListTab, toAddTo } from '../core/ui/list/tabs'
 import { CO, S } from '../core/ui/state'
 import { today } from '../core/values/dates'
-import { html } from '../core/values/html'
+import { html, typed } from '../core/values/html'
 import { num } from '../core/values/values'
 import { dashAlerts } from '../shell/dashboard.view'
 import { go, NAV, VIEWS } from '../shell/menu/menu.view'
@@ -137,9 +137,14 @@ function drawDue() {
   const due = CO()
     .vehicles.filter(isActive)
     .flatMap(vehicle =>
-      vehDue(CO(), vehicle).flatMap(({ k, late, text }) => (late || k !== 'svckm' ? `${vehicle.plate}: ${text}` : [])),
+      vehDue(CO(), vehicle).flatMap(({ k, late, text }) =>
+        late || k !== 'svckm' ? html`${typed(vehicle.plate)}: ${text}` : [],
+      ),
     )
-  return due.length > 0 && html`${due.slice(0, MOST_TOLD).join(' · ')}${due.length > MOST_TOLD && ' …'}`
+  return (
+    due.length > 0 &&
+    html`${due.slice(0, MOST_TOLD).map((one, at) => html`${at > 0 && ' · '}${one}`)}${due.length > MOST_TOLD && ' …'}`
+  )
 }
 
 export function install() {
@@ -168,7 +173,7 @@ export function install() {
             { date: insExp, what: 'Insurance' },
           ].flatMap(({ date, what }) =>
             date && date >= from && date <= to
-              ? { date, title: `${what} expires · ${plate}`, on: onClick(go, 'fleet') }
+              ? { date, title: `${what} expires`, about: plate, on: onClick(go, 'fleet') }
               : [],
           ),
         ),

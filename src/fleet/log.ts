@@ -7,6 +7,7 @@ import { inCoins } from '../core/money/money'
 import { allBy, byId, put, whole } from '../core/records/records'
 import { type Expense, expNet, expTotals } from '../core/trade/expenses'
 import { addDays } from '../core/values/dates'
+import { given } from '../core/values/given'
 import type { Period } from '../core/values/periods'
 import { type Figure, gid, num } from '../core/values/values'
 import { addCategory, storeExpense } from '../finance/expenses/expenses'
@@ -14,12 +15,12 @@ import { type Vehicle, vehName, vehOdo } from './vehicles'
 
 /** What is logged of a vehicle, the category of its expense, and the figure that it counts in. */
 export const VL_KIND = {
-  fuel: { label: 'Fuel', category: 'Fuel & mileage', group: 'fuel' },
-  service: { label: 'Service', category: 'Vehicle repairs & service', group: 'svc' },
-  repair: { label: 'Repair', category: 'Vehicle repairs & service', group: 'svc' },
-  toll: { label: 'Toll / parking', category: 'Traffic fines & tolls', group: 'fines' },
-  fine: { label: 'Traffic fine', category: 'Traffic fines & tolls', group: 'fines' },
-  ins: { label: 'Insurance / registration', category: 'Vehicle insurance & registration', group: 'other' },
+  fuel: { label: 'Fuel', category: given('Fuel & mileage'), group: 'fuel' },
+  service: { label: 'Service', category: given('Vehicle repairs & service'), group: 'svc' },
+  repair: { label: 'Repair', category: given('Vehicle repairs & service'), group: 'svc' },
+  toll: { label: 'Toll / parking', category: given('Traffic fines & tolls'), group: 'fines' },
+  fine: { label: 'Traffic fine', category: given('Traffic fines & tolls'), group: 'fines' },
+  ins: { label: 'Insurance / registration', category: given('Vehicle insurance & registration'), group: 'other' },
   odo: { label: 'Odometer reading', category: '', group: 'other' },
 } as const
 

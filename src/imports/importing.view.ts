@@ -78,7 +78,7 @@ const skippedList = list<SkippedRow>({
   columns: [
     { key: 'row', label: 'Row', kind: 'code', value: ({ row }) => row },
     { key: 'name', label: 'Name', value: ({ name }) => name },
-    { key: 'why', label: 'Why it was skipped', value: ({ why }) => why, room: 2 },
+    { key: 'why', label: 'Why it was skipped', value: ({ why }) => why, words: true, room: 2 },
   ],
   summary: () => drawCounts(),
   empty: 'No row was skipped',

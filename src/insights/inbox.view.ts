@@ -9,7 +9,7 @@ import { toast } from '../core/ui/dialogs'
 import { list } from '../core/ui/list/list'
 import { perform } from '../core/ui/page'
 import { CO, F, money, S, SET } from '../core/ui/state'
-import { html } from '../core/values/html'
+import { html, typed } from '../core/values/html'
 import { docFollowed } from '../documents/storing'
 import { PROC_TABS } from '../purchasing/procurement.view'
 import { einvImportXML } from '../tax/einvoices/receiving'
@@ -125,7 +125,7 @@ const inboxSkip = action('inboxSkip', BUYING, async (id: string) => {
 const drawAbout = () => {
   const { inboxDir } = SET()
   return inboxDir
-    ? html`<p class="in muted">From <b>${inboxDir}</b></p>`
+    ? html`<p class="in muted">From <b>${typed(inboxDir)}</b></p>`
     : html`<p class="in muted">Your e-mail program can save supplier invoices (PDF, e-invoice XML or the whole e-mail as .eml) into one folder, for example by a mail rule. Quarlo reads supplier, tax number, number, dates and amounts from them. Nothing is booked until you press “Make bill”.</p>`
 }
 
@@ -156,6 +156,7 @@ const inbox = list<InboxEntry>({
       key: 'supplier',
       label: 'Supplier',
       value: ({ fault, reading }) => fault ?? (reading?.supplier || '?'),
+      words: ({ fault }) => fault !== undefined,
       draw: (text, { fault }) => (fault ? html`<span class="bad" title="${text}">${text}</span>` : html`${text}`),
       room: 2,
     },
@@ -163,7 +164,8 @@ const inbox = list<InboxEntry>({
       key: 'known',
       label: 'Known',
       value: ({ reading }) =>
-        reading && [!reading.supplierId && '(new)', reading.credit && 'credit note'].filter(Boolean).join(' '),
+        reading && [!reading.supplierId && '(new)', reading.credit && 'credit note'].filter(Boolean).join(' · '),
+      words: true,
       behind: 'supplier',
     },
     { key: 'number', label: 'Their no.', kind: 'code', value: ({ reading }) => reading?.number },
@@ -179,6 +181,7 @@ const inbox = list<InboxEntry>({
       key: 'doubt',
       label: 'Check',
       value: ({ reading }) => told(reading),
+      words: true,
       draw: (text, { reading }) =>
         html`<span class="${reading?.dups.length ? 'bad' : 'warn'}" title="${reading?.dups.join('\n')}">${text}</span>`,
     },

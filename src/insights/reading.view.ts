@@ -7,11 +7,11 @@ import { action, FILES, onClick, onFiles } from '../core/ui/actions'
 import { closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form, storedForm } from '../core/ui/forms/form'
 import { askToCheck, toCheck } from '../core/ui/forms/input'
-import { named } from '../core/ui/forms/options'
+import { typedNames } from '../core/ui/forms/options'
 import { perform } from '../core/ui/page'
 import { CO, F, S, SET } from '../core/ui/state'
 import { today } from '../core/values/dates'
-import { type Html, html } from '../core/values/html'
+import { type Html, html, typed } from '../core/values/html'
 import { num } from '../core/values/values'
 import { documentReaders } from '../privacy/processing'
 import { lockable, SET_CARDS } from '../shell/settings.view'
@@ -77,7 +77,7 @@ const fields: Field<Review>[] = [
   {
     key: 'category',
     label: 'Expense category',
-    options: () => named(SET().expCats),
+    options: () => typedNames(SET().expCats),
     when: isExpense,
     beside: () => (S.rd?.cat.why ? html`<span class="muted small">Suggested: ${S.rd.cat.why}</span>` : html``),
   },
@@ -94,13 +94,13 @@ const drawLines = ({ lines, charges }: DocumentReading) => html`
     <thead><tr><th>Description</th><th class="n">Qty</th><th class="n">Price</th><th class="n">Tax %</th></tr></thead>
     <tbody>${[...lines, ...charges].map(
       ({ desc, qty, price, tax, unsure }) =>
-        html`<tr><td dir="auto">${desc}</td><td class="n">${unsure && CHECK} ${qty}</td><td class="n">${Number(price.toFixed(4))}</td><td class="n">${tax}</td></tr>`,
+        html`<tr><td dir="auto">${typed(desc)}</td><td class="n">${unsure && CHECK} ${qty}</td><td class="n">${Number(price.toFixed(4))}</td><td class="n">${tax}</td></tr>`,
     )}</tbody>
   </table></div>`
 
 const drawReading = (reading: DocumentReading) => html`
   ${reading.dups.length > 0 && html`<div class="note warn"><b>Possible duplicate:</b><ul>${reading.dups.map(dup => html`<li>${dup}</li>`)}</ul></div>`}
-  <p class="muted">Read from <b>${reading.file.name}</b> · <span>${SOURCES[reading.src]}</span></p>
+  <p class="muted">Read from <b>${typed(reading.file.name)}</b> · <span>${SOURCES[reading.src]}</span></p>
   ${review.draw()}
   ${reading.lines.length > 0 && drawLines(reading)}
   ${!reading.lines.length && reading.unsure.includes('lines') && html`<p>Its lines couldn’t be read for certain: all of it becomes one line. ${CHECK}</p>`}`

@@ -12,6 +12,7 @@ import { dayField } from '../core/ui/forms/day'
 import { type GridColumn, grid, grids } from '../core/ui/grid/grid'
 import { CO, counted, F, S } from '../core/ui/state'
 import { today } from '../core/values/dates'
+import type { Typed } from '../core/values/html'
 import { html } from '../core/values/html'
 import { readNumber } from '../core/values/values'
 import { countedMore, countSave, type StockCount } from './counting'
@@ -45,8 +46,8 @@ function readCount(typed: string, { id }: Item): string {
   return own
 }
 
-function drawDifference(text: string) {
-  return html`<b class="${text.startsWith('−') ? 'bad' : 'good'}">${text}</b>`
+function drawDifference(text: Typed) {
+  return html`<b class="${text.plain.startsWith('−') ? 'bad' : 'good'}">${text}</b>`
 }
 
 function columns(): GridColumn<Item>[] {

@@ -5,7 +5,7 @@ import { onClick } from '../core/ui/actions'
 import { linked } from '../core/ui/figures'
 import { CO, counted, F, fdate, money } from '../core/ui/state'
 import { today } from '../core/values/dates'
-import { html } from '../core/values/html'
+import { html, typed } from '../core/values/html'
 import { newDoc } from '../documents/editor/draft.view'
 import { dashAlerts, dashCards, dashTiles, quickCreate } from '../shell/dashboard.view'
 import { go } from '../shell/menu/menu.view'
@@ -24,8 +24,8 @@ export const toOrder = () => onHand().filter(({ low, qty }) => low || qty <= 0)
 
 const drawLow = ({ id, qty, it: { name, unit, reorder, supplierId } }: StockSummaryRow) => html`
   <li>
-    <span dir="auto" title="${name}">${linked(name, onClick(itemDialog.open, id))}<br><bdi class="muted small">reorder at ${qfmt(CO(), reorder)} ${unit}</bdi></span>
-    <b class="n ${qty <= 0 && 'bad'}">${qfmt(CO(), qty)} ${unit}</b>
+    <span dir="auto" title="${typed(name)}">${linked(name, onClick(itemDialog.open, id))}<br><bdi class="muted small">reorder at ${qfmt(CO(), reorder)} ${typed(unit)}</bdi></span>
+    <b class="n ${qty <= 0 && 'bad'}">${qfmt(CO(), qty)} ${typed(unit)}</b>
     ${F('purch') && html`<button class="btn low" ${onClick(newDoc, 'PO', supplierId)}>Order</button>`}
   </li>`
 
@@ -57,7 +57,7 @@ export function install() {
     text: () =>
       expiring(CO(), today()).map(
         ({ batch, exp, item }) =>
-          html`Batch <b>${batch}</b> of ${item.name} ${exp < today() ? 'expired' : `expires ${fdate(exp)}`}`,
+          html`Batch <b>${batch}</b> of ${typed(item.name)} ${exp < today() ? 'expired' : `expires ${fdate(exp)}`}`,
       ),
     place: 'stock',
     on: () => onReport('batches'),

@@ -93,7 +93,12 @@ export const isDue = (lead: Lead) => isOpen(lead) && lead.next !== '' && lead.ne
 /** Who should be called by now, whoever waits longest first. */
 export const dueLeads = ({ leads }: Company) => leads.filter(isDue).sort((a, b) => inOrder(a.next, b.next))
 
-const moved = (stage: LeadStage) => `Stage → ${STAGES[stage].name}`
+const MOVED = 'Stage → '
+const QUOTED = 'Quotation started'
+const moved = (stage: LeadStage) => `${MOVED}${STAGES[stage].name}`
+
+/** Whether a line of the history is ours, and not a note that somebody wrote. */
+export const isStep = (line: string) => line === QUOTED || line.startsWith(MOVED)
 
 /** Stores a lead as somebody filled it in, and notes what he wrote and where it stands now. */
 export function storeLead(company: Company, draft: Lead, changes: Partial<Lead>) {
@@ -134,7 +139,7 @@ export function leadQuote(company: Company, id: string): Doc {
   return whole(company, () => {
     const lead = stored(company, 'leads', id)
     const customer = customerOf(company, lead)
-    changeLead(company, lead, 'Quotation started', { stage: 'quoted', custId: customer.id })
+    changeLead(company, lead, QUOTED, { stage: 'quoted', custId: customer.id })
     const doc = makeDocument(company, 'QT', partySnap(today(), customer))
     const { need: desc, value } = lead
     if (desc)

@@ -8,7 +8,7 @@ import { drawFigures, linked } from '../core/ui/figures'
 import { named } from '../core/ui/forms/options'
 import { recordDialog } from '../core/ui/forms/records'
 import { CO, F, fdate, money, S } from '../core/ui/state'
-import { type Html, html } from '../core/values/html'
+import { type Html, html, typed } from '../core/values/html'
 import { inOrder, num } from '../core/values/values'
 import { draftDefaults, openDraft } from '../documents/editor/draft.view'
 import { dashAlerts } from '../shell/dashboard.view'
@@ -18,6 +18,7 @@ import {
   dueLeads,
   isDue,
   isOpen,
+  isStep,
   type Lead,
   type LeadStage,
   newLead,
@@ -41,6 +42,7 @@ const SOURCES = ['Phone', 'Walk-in', 'WhatsApp', 'Website', 'Referral', 'Exhibit
 const stages = Object.entries(STAGES) as [LeadStage, (typeof STAGES)[LeadStage]][]
 const sumOf = (leads: readonly Lead[]) => money(leads.reduce((sum, { value }) => sum + num(value), 0))
 
+const called = ({ name }: Pick<Lead, 'name'>) => html`Lead · ${typed(name)}`
 const isStored = ({ id }: Lead) => byId(CO().leads, id) !== undefined
 
 const drawHistory = ({ log = [] }: Lead) =>
@@ -48,14 +50,14 @@ const drawHistory = ({ log = [] }: Lead) =>
   html`
     <section>
       <h3>History</h3>
-      ${log.toReversed().map(({ d, t, by }) => html`<p class="muted" dir="auto">${fdate(d)} · ${t}${by && ` · ${by}`}</p>`)}
+      ${log.toReversed().map(({ d, t, by }) => html`<p class="muted" dir="auto">${fdate(d)} · ${isStep(t) ? t : typed(t)}${by && html` · ${typed(by)}`}</p>`)}
     </section>`
 
 const dialog = recordDialog('leads', {
   key: 'lead',
   color: COLOR,
   blank: newLead,
-  title: lead => (isStored(lead) ? `Lead · ${lead.name}` : 'New lead'),
+  title: lead => (isStored(lead) ? called(lead) : 'New lead'),
   fields: [
     { key: 'name', label: 'Contact name', missing: ({ name }) => (name.trim() ? undefined : 'Enter a name') },
     { key: 'company', label: 'Company' },
@@ -112,13 +114,9 @@ const leadMore = action('leadMore', {}, () => {
 
 const leadView = action('leadView', { view: 'crm' }, (id: string) => {
   const { log, ...lead } = stored(CO(), 'leads', id)
-  openModal(
-    `Lead · ${lead.name}`,
-    () => html`${drawDetails('leads', { ...lead }, true)} ${drawHistory({ ...lead, log })}`,
-    {
-      footer: () => cancelButton('Close'),
-    },
-  )
+  openModal(called(lead), () => html`${drawDetails('leads', { ...lead }, true)} ${drawHistory({ ...lead, log })}`, {
+    footer: () => cancelButton('Close'),
+  })
 })
 
 /** Who may change nothing reads what there is. */
@@ -132,9 +130,9 @@ function drawCard(lead: Lead): Html {
   const { id, name, company, need, value, next } = lead
   return html`
     <button id="lead-${id}" class="btn" data-rid="${id}" ${opening(id)}>
-      <b dir="auto">${name}</b>
-      ${company && html`<span class="small" dir="auto">${company}</span>`}
-      ${need && html`<span class="muted small" dir="auto">${need.slice(0, 60)}</span>`}
+      <b dir="auto">${typed(name)}</b>
+      ${company && html`<span class="small" dir="auto">${typed(company)}</span>`}
+      ${need && html`<span class="muted small" dir="auto">${typed(need.slice(0, 60))}</span>`}
       ${num(value) > 0 && html`<span>${money(value)}</span>`}
       ${next && isOpen(lead) && html`<span class="small ${isDue(lead) ? 'bad' : 'muted'}"><span class="said">Follow-up</span> ${fdate(next)}</span>`}
     </button>`

@@ -25,7 +25,8 @@ export function install() {
           .filter(({ expiry }) => expiry >= from && expiry <= to)
           .map(found => ({
             date: found.expiry,
-            title: `${paperName(CO(), found)} expires · ${found.employee.name}`,
+            title: `${paperName(CO(), found)} expires`,
+            about: found.employee.name,
             on: onClick(goToStaff, 'docs'),
           })),
     },

@@ -1,7 +1,7 @@
 import { onClick } from '../core/ui/actions'
 import { CO, F } from '../core/ui/state'
 import { today } from '../core/values/dates'
-import { html } from '../core/values/html'
+import { html, typed } from '../core/values/html'
 import { dashAlerts } from '../shell/dashboard.view'
 import { type ExpiringPaper, hrAlerts, paperName } from './papers'
 import { goToStaff } from './screens/staff.view'
@@ -14,7 +14,9 @@ export function install() {
     text: () =>
       hrAlerts(CO(), today())
         .slice(0, 4)
-        .map(found => html`${paperName(CO(), found)} of <b dir="auto">${found.employee.name}</b> ${until(found)}`),
+        .map(
+          found => html`${paperName(CO(), found)} of <b dir="auto">${typed(found.employee.name)}</b> ${until(found)}`,
+        ),
     place: 'hr',
     on: () => onClick(goToStaff, 'docs'),
     priority: 50,

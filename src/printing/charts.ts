@@ -1,6 +1,6 @@
 import type { Company } from '../core/company'
 import { plain } from '../core/money/money'
-import { type Html, html } from '../core/values/html'
+import { type Html, html, typed } from '../core/values/html'
 
 /** What a chart shows side by side, each in its colour. */
 export interface Series {
@@ -67,6 +67,8 @@ interface ChartOptions {
   h?: number
   /** What it is, for those who can't see it. */
   label?: string
+  /** Somebody typed the names below the bars. */
+  named?: true
 }
 
 /** Bars and lines over one axis, with a legend. There is a value for each label. */
@@ -74,13 +76,14 @@ export function barChart(
   company: Company,
   labels: readonly string[],
   series: readonly Series[],
-  { w = 640, h = 240, label = 'Chart' }: ChartOptions = {},
+  { w = 640, h = 240, label = 'Chart', named }: ChartOptions = {},
 ): Html {
   const { low, high, step } = axis(series.flatMap(({ v }) => v))
   const y = (value: number) => px(TOP + ((high - value / step) / (high - low)) * (h - TOP - BOTTOM))
   const column = (w - LEFT - RIGHT) / labels.length
   const middle = (i: number) => px(LEFT + (i + 0.5) * column)
-  const tip = (i: number, { n, v }: Series) => html`<title>${labels[i]} · ${n}: ${plain(company, v[i])}</title>`
+  const called = (name = '') => (named ? typed(name) : name)
+  const tip = (i: number, { n, v }: Series) => html`<title>${called(labels[i])} · ${n}: ${plain(company, v[i])}</title>`
 
   const grid = Array.from({ length: high - low + 1 }, (_, i) => {
     const value = (low + i) * step
@@ -116,7 +119,8 @@ export function barChart(
   const letters = Math.floor((column * every) / 6.2)
   const names = labels.map(
     (name, i) =>
-      i % every === 0 && html`<text x="${middle(i)}" y="${h - 8}" text-anchor="middle">${cut(name, letters)}</text>`,
+      i % every === 0 &&
+      html`<text x="${middle(i)}" y="${h - 8}" text-anchor="middle">${called(cut(name, letters))}</text>`,
   )
 
   return html`

@@ -65,8 +65,8 @@ export const consents = list<ConsentRow>({
   rows,
   columns: [
     { key: 'name', label: 'Who', value: ({ name }) => name },
-    { key: 'kind', label: 'Kind', value: ({ kind }) => kindLabel(kind), behind: 'name' },
-    { key: 'ch', label: 'Channel', value: ({ ch }) => ch },
+    { key: 'kind', label: 'Kind', words: true, value: ({ kind }) => kindLabel(kind), behind: 'name' },
+    { key: 'ch', label: 'Channel', words: true, value: ({ ch }) => ch },
     { key: 'given', label: 'Given', kind: 'date', value: ({ given }) => given },
     { key: 'src', label: 'How', value: ({ src }) => src },
     { key: 'withdrawn', label: 'Withdrawn', kind: 'date', value: ({ withdrawn }) => withdrawn },

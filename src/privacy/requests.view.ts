@@ -116,8 +116,8 @@ export const requests = list<PrivacyRequest>({
   columns: [
     { key: 'received', label: 'Received', kind: 'date', value: ({ received }) => received },
     { key: 'name', label: 'Person', value: ({ name }) => name, room: 2 },
-    { key: 'kind', label: 'Kind', value: ({ kind }) => kindLabel(kind), behind: 'name' },
-    { key: 'type', label: 'Request', value: ({ type }) => DSR_T[type] },
+    { key: 'kind', label: 'Kind', words: true, value: ({ kind }) => kindLabel(kind), behind: 'name' },
+    { key: 'type', label: 'Request', words: true, value: ({ type }) => DSR_T[type] },
     {
       key: 'due',
       label: 'Due',
@@ -130,6 +130,7 @@ export const requests = list<PrivacyRequest>({
       key: 'status',
       label: 'Status',
       kind: 'code',
+      words: true,
       value: request => (isDone(request) ? `Done ${fdate(request.closed)}` : 'Open'),
     },
     {
@@ -137,6 +138,7 @@ export const requests = list<PrivacyRequest>({
       label: 'What was done',
       room: 2,
       extra: true,
+      words: true,
       value: ({ hist }) => hist.map(({ ev }) => ev).join(' · '),
     },
   ],

@@ -6,7 +6,7 @@ import { askConfirm, closeModal, mainButton, openModal, toast } from '../core/ui
 import { form } from '../core/ui/forms/form'
 import { list } from '../core/ui/list/list'
 import { CO, SET } from '../core/ui/state'
-import { html } from '../core/values/html'
+import { html, typed } from '../core/values/html'
 import { type Figure, num } from '../core/values/values'
 import { eraseSubject } from './erasing'
 import { DSR_KIND, kindLabel, personAccess } from './people'
@@ -69,7 +69,7 @@ const retErase = action(
     const item = found(id)
     if (!item) return
     const question = 'Remove the personal data of this record?'
-    if (!(await askConfirm(question, 'Remove', item.name, 'This cannot be undone.'))) return
+    if (!(await askConfirm(question, 'Remove', typed(item.name), 'This cannot be undone.'))) return
     eraseSubject(company, item.kind, id, 'Retention period over')
     toast('Personal data removed', 'ok')
   },
@@ -82,9 +82,9 @@ export const overdue = list<RetentionItem>({
   rows: () => retentionDue(CO()).filter(({ kind }) => !refusal({ view: DSR_KIND[kind]?.view })),
   columns: [
     { key: 'name', label: 'Record', value: ({ name }) => name },
-    { key: 'kind', label: 'Kind', value: ({ kind }) => kindLabel(kind), behind: 'name' },
+    { key: 'kind', label: 'Kind', words: true, value: ({ kind }) => kindLabel(kind), behind: 'name' },
     { key: 'last', label: 'Last activity', kind: 'date', value: ({ last }) => last },
-    { key: 'why', label: 'Why', value: ({ why }) => why, room: 2 },
+    { key: 'why', label: 'Why', words: true, value: ({ why }) => why, room: 2 },
   ],
   bars: [
     () => html`

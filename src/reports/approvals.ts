@@ -7,7 +7,7 @@ import { isSale, typeName } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
 import { baseTotalOf } from '../core/trade/figures'
 import { type Payment, purposeOf } from '../core/trade/payments'
-import { amounts, codes, dates, type Report, type ReportRow, texts } from './report'
+import { amounts, codes, dates, type Report, type ReportRow, texts, words } from './report'
 import { report } from './reports'
 
 /** A document may also be held because somebody entered it who isn't an Admin: then there is no request. */
@@ -40,7 +40,7 @@ const pending = (company: Company) => apprItems(company).filter(({ approval }) =
 
 const waiting = (company: Company): Report => ({
   title: 'Waiting for Approval',
-  cols: [...texts('Type'), ...codes('Number'), ...dates('Date'), ...texts('Party', 'Entered by'), ...amounts('Amount')],
+  cols: [...words('Type'), ...codes('Number'), ...dates('Date'), ...texts('Party', 'Entered by'), ...amounts('Amount')],
   rows: [
     ...company.docs.filter(({ appr }) => appr === 'pending').map(doc => heldDocument(company, doc)),
     ...pending(company)

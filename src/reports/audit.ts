@@ -3,14 +3,14 @@ import { ftime, ymd } from '../core/values/dates'
 import { isPayNote } from '../payroll/access'
 import type { ReportFilter } from './filter'
 import { inRange } from './periods'
-import { type Report, texts } from './report'
+import { type Report, texts, words } from './report'
 import { report } from './reports'
 
 function auditLog(company: Company, filter: ReportFilter): Report {
   const lines = company.audit.toReversed()
   return {
     title: 'Audit Log',
-    cols: texts('When', 'User', 'Action', 'Details'),
+    cols: [...words('When'), ...texts('User'), ...words('Action', 'Details')],
     rows: lines
       .filter(({ t }) => inRange(ymd(new Date(t)), filter))
       .map(({ t, user, action, detail }) => ({

@@ -6,6 +6,8 @@ import type { Name } from '../core/kinds/collections'
 import { type AnyRecord, recordsOf } from '../core/kinds/references'
 import { byId } from '../core/records/records'
 import { F } from '../core/settings/features'
+import { called } from '../core/values/given'
+import { type Typed, typed } from '../core/values/html'
 import { type Period, periodOf } from '../core/values/periods'
 import type { Grouping } from './periods'
 
@@ -41,7 +43,7 @@ export interface ReportPick {
   of?: Name
   only?(record: AnyRecord): boolean
   /** or among other things: ids and names. */
-  options?(company: Company): readonly (readonly [id: string, name: string])[]
+  options?(company: Company): readonly (readonly [id: string, name: string | Typed])[]
   /** These are too many to read through: they are sought by this name. */
   sought?: 'ledger'
   all?: string
@@ -55,7 +57,7 @@ export const ITEM: ReportPick = { key: 'item', label: 'Item', of: 'items', only:
 export const ACCOUNT: ReportPick = {
   key: 'account',
   label: 'Account',
-  options: ({ accounts }) => accounts.map(({ id, name }) => [id, name]),
+  options: ({ accounts }) => accounts.map(({ id, name }) => [id, called(name)]),
   all: 'All accounts',
 }
 export const EMPLOYEE: ReportPick = { key: 'emp', label: 'Employee', of: 'employees' }
@@ -75,7 +77,7 @@ export const COST_CENTRE: ReportPick = {
   key: 'cc',
   label: 'Cost centre / project',
   options(company) {
-    const centres = (F(company, 'cc') ? costCentres(company) : []).map(name => [name, name] as const)
+    const centres = (F(company, 'cc') ? costCentres(company) : []).map(name => [name, typed(name)] as const)
     return centres.length ? [...centres, [UNTAGGED, NOT_TAGGED]] : []
   },
   all: 'All',

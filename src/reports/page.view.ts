@@ -7,7 +7,7 @@ import { rowFinder } from '../core/ui/list/rows'
 import { stateOf } from '../core/ui/list/state'
 import { isNarrow } from '../core/ui/list/table'
 import { CO, S } from '../core/ui/state'
-import { type Html, html } from '../core/values/html'
+import { type Html, html, type Typed } from '../core/values/html'
 import { PERIODS, type PeriodKey, periodOf } from '../core/values/periods'
 import { barChart, donut } from '../printing/charts'
 import type { Act, ScreenView } from '../shell/menu/menu.view'
@@ -48,7 +48,7 @@ export function openReport() {
 
 const GROUPINGS: Record<Grouping, string> = { day: 'By day', week: 'By week', month: 'By month', year: 'By year' }
 
-const drawOptions = (choices: readonly (readonly [string, string])[], chosen = '') =>
+const drawOptions = (choices: readonly (readonly [string, string | Typed])[], chosen = '') =>
   choices.map(([value, name]) => html`<option value="${value}" ${value === chosen && 'selected'}>${name}</option>`)
 
 function drawPick(pick: ReportPick, filter: ReportFilter): Html {
@@ -134,7 +134,7 @@ function drawCharts({ rows, chart, donut: parts, title }: Report): Html | false 
     (hasBars || parts !== undefined) &&
     html`
       <div class="halves charts">
-        ${hasBars && html`<div>${barChart(CO(), chart.labels, chart.series, { ...size, label: title })}</div>`}
+        ${hasBars && html`<div>${barChart(CO(), chart.labels, chart.series, { ...size, label: title, named: chart.named })}</div>`}
         ${parts && html`<div>${donut(CO(), parts, { label: title })}</div>`}
       </div>`
   )

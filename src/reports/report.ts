@@ -1,7 +1,10 @@
 import type { EntrySource } from '../books/entries'
+import { isOurs } from '../books/ledgers'
 import type { Access } from '../core/access/access'
+import type { Company } from '../core/company'
 import type { Name } from '../core/kinds/collections'
 import { moneyRound } from '../core/money/money'
+import { type Html, html } from '../core/values/html'
 import type { Part, Series } from '../printing/charts'
 import type { ReportFilter } from './filter'
 
@@ -15,10 +18,11 @@ export interface Report {
   rows: readonly ReportRow[]
   /** The totals, a cell for each column: `totals` makes it. */
   foot?: readonly Cell[]
-  chart?: { labels: string[]; series: Series[] }
+  /** What stands below its bars is ours, such as months, unless they have the names of records. */
+  chart?: { labels: string[]; series: Series[]; named?: true }
   donut?: Part[]
   /** Stands under the table. */
-  note?: string
+  note?: string | Html
 }
 
 export type Cell = string | number | undefined
@@ -26,10 +30,15 @@ export type Cell = string | number | undefined
 /** Where a column isn't for everybody, others don't get to know what stands there. */
 export interface ReportColumn extends Pick<Access, 'right' | 'view'> {
   label: string
+  /** Its head isn't ours: a department, or a component of pay. */
+  isTyped?: boolean
   /** A text if nothing is said. Only money is rounded to the coins of the company; a state is shown as a pill. */
   kind?: 'code' | 'money' | 'number' | 'percent' | 'rate' | 'date' | 'state'
-  /** Its texts are ours, such as kinds of documents, and are shown in the user's language. So are heads and sums. */
-  words?: true
+  /**
+   * Its texts are ours, such as kinds of documents, and are shown in the user's language. So are heads and sums. Where some
+   * were typed, it tells of each one.
+   */
+  words?: true | ((text: string) => boolean)
 }
 
 export interface ReportRow {
@@ -37,6 +46,8 @@ export interface ReportRow {
   cells: readonly Cell[]
   /** Headings and sums. They stay where rows without an amount are hidden. */
   bold?: true
+  /** What it is called is ours, where others have names that somebody typed. */
+  words?: true
   /** Where it isn't for everybody, others don't get to know it. No total may count it. */
   view?: Access['view']
   /** What others read there, where the rest wouldn't add up without the row. */
@@ -51,13 +62,18 @@ export interface ReportRow {
 export type RowLink = { of: Name; id: string } | ({ rep: string } & Partial<ReportFilter>)
 
 const columns =
-  (kind?: ReportColumn['kind'], access: Pick<Access, 'right' | 'view'> = {}) =>
+  (kind?: ReportColumn['kind'], more: Pick<ReportColumn, 'right' | 'view' | 'words'> = {}) =>
   (...labels: string[]): ReportColumn[] =>
-    labels.map(label => ({ label, kind, ...access }))
+    labels.map(label => ({ label, kind, ...more }))
 
 export const texts = columns()
+/** Texts that are ours, such as kinds and states. */
+export const words = columns(undefined, { words: true })
 /** Numbers of documents and the like: they are never cut. */
 export const codes = columns('code')
+/** Names of ledgers: we gave some of them. */
+export const ledgerNames = (company: Company, ...labels: string[]) =>
+  texts(...labels).map(column => ({ ...column, words: (name: string) => isOurs(company, name.trim()) }))
 export const dates = columns('date')
 export const amounts = columns('money')
 /** Quantities and counts. */
@@ -78,6 +94,12 @@ export function totals(rows: readonly ReportRow[], places: readonly number[], at
   foot[at] = word
   for (const place of places) foot[place] = rows.reduce((sum, { cells }) => sum + (Number(cells[place]) || 0), 0)
   return foot
+}
+
+/** A note of several sentences. Each is said in the user's language by itself. */
+export function sentences(...all: (Html | string | false | undefined)[]): Html | undefined {
+  const said = all.filter(Boolean)
+  return said.length ? html`${said.map((sentence, at) => html`${at > 0 && ' '}${sentence}`)}` : undefined
 }
 
 /** What a report says where there is nothing to tell about yet. */

@@ -30,7 +30,9 @@ export function shaped<R extends Report>(whole: R, { chart, zero, totals: hasTot
   const isWhole = places.length === cols.length
   const left = (cells: readonly Cell[]) => (isWhole ? cells : places.map(at => cells[at]))
   const kept = rows
-    .flatMap(row => (!row.view || !refusal({ view: row.view }) ? row : row.instead ? { cells: row.instead } : []))
+    .flatMap((row): ReportRow | readonly ReportRow[] =>
+      !row.view || !refusal({ view: row.view }) ? row : row.instead ? { cells: row.instead, words: true } : [],
+    )
     .filter(row => zero || hasAmount(row))
   return {
     ...report,

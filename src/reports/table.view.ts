@@ -10,6 +10,7 @@ import { firstRows, stateOf } from '../core/ui/list/state'
 import { columnWidths } from '../core/ui/list/widths'
 import { stPill } from '../core/ui/pills'
 import { CO, S } from '../core/ui/state'
+import { isGiven } from '../core/values/given'
 import { type Html, html, typed } from '../core/values/html'
 import { preview } from '../documents/output/preview.view'
 import { editRec, hasEditor } from '../finance/entries.view'
@@ -67,13 +68,18 @@ export function asListed({ cols, foot }: Report): Column<ReportRow>[] {
     value: ({ cells }) => cells[at],
     text: ({ cells }) => textIn(CO(), column, cells[at]),
     total: typeof foot?.[at] === 'number' || undefined,
-    words: row => isOurs(column, row),
+    words: row => isOurs(column, row, row.cells[at]),
     draw: (text, row) => dressed(column, row.cells[at], text, row),
   }))
 }
 
-const isOurs = ({ kind, words }: ReportColumn, { bold }: ReportRow) =>
-  words || bold || kind === 'state' || kind === 'date'
+function isOurs({ kind, words }: ReportColumn, row: ReportRow, cell: Cell): boolean {
+  const text = String(cell).trim()
+  if (typeof words === 'function') return row.bold === true || words(text)
+  // In place of a figure, a date or a state, only we say something.
+  const isSaid = kind ? kind !== 'code' : row.words
+  return (row.bold ?? words ?? isSaid) || isGiven(text)
+}
 
 const STATES = ['paid', 'unpaid', 'partial', 'overdue']
 /** Of stock. An alert may be of low importance. */
@@ -85,19 +91,33 @@ function dressed({ kind }: ReportColumn, cell: Cell, text: Html, { bold }: Repor
   return bold && text.text ? html`<b>${text}</b>` : text
 }
 
+/** Of "Rent → Cash in hand, VAT input", each part may be ours. The arrow points the way that one reads. */
+const saidParts = (text: string) =>
+  text
+    .split(' → ')
+    .map(part => (part === text ? said(part) : part.split(', ').map(said).join(', ')))
+    .join(document.dir === 'rtl' ? ' ← ' : ' → ')
+
 function drawCell(column: ReportColumn, cell: Cell, row: ReportRow, on?: Html): Html {
   const written = textIn(CO(), column, cell)
-  const text = isOurs(column, row) ? said(written) : written
-  const isNumber = isFigure({ kind: listedAs(column, false) })
-  const look = isNumber ? html`class="n${text.startsWith('−') && ' bad'}"` : html`dir="auto"`
-  return html`
-    <td ${look} title="${!isNumber && typed(text)}">${on ? drawLink(text, on) : dressed(column, cell, typed(text), row)}</td>`
-}
-
-/** Only the name can be pressed, not what moves it in. */
-function drawLink(text: string, on: Html): Html {
+  const isSaid = isOurs(column, row, cell)
+  const text = isSaid ? saidParts(written) : written
+  // Only the name can be pressed, not what moves it in.
   const name = text.trimStart()
-  return html`${text.slice(0, text.length - name.length)}<button class="link" title="${typed(name)}" ${on}>${typed(name)}</button>`
+  const drawn = on
+    ? html`<button class="link" title="${typed(name)}" ${on}>${typed(name)}</button>`
+    : dressed(column, cell, typed(name), row)
+  if (isFigure({ kind: listedAs(column, false) }))
+    return html`
+      <td class="n${text.startsWith('−') && ' bad'}">${drawn}</td>`
+  const isIn = text !== name
+  if (!isSaid && !isIn)
+    return html`
+    <td dir="auto" title="${typed(text)}">${drawn}</td>`
+  // Whatever the name is written in, the row is read as all others.
+  const start = (document.dir === 'rtl' ? '\u200F' : '') + text.slice(0, text.length - name.length)
+  return html`
+    <td title="${typed(text)}">${start}${isIn ? html`<bdi>${drawn}</bdi>` : drawn}</td>`
 }
 
 /** The cell that names what the row is about: the first with a text. */
@@ -139,7 +159,10 @@ export function drawTable(report: Report): { table: Html; drawn: number } {
   const table = html`
     <table class="list" style="${widths.style}">
       ${widths.cols}
-      <thead><tr>${cols.map(({ label }, at) => html`<th ${look(at)} title="${label}">${label}</th>`)}</tr></thead>
+      <thead><tr>${cols.map(({ label, isTyped }, at) => {
+        const head = isTyped ? typed(label) : label
+        return html`<th ${look(at)} title="${head}">${head}</th>`
+      })}</tr></thead>
       <tbody>${rows.map((row, at) => drawRow(cols, row, at))}</tbody>
       ${
         foot &&

@@ -3,9 +3,10 @@ import type { Company } from '../core/company'
 import { byId } from '../core/records/records'
 import { ST } from '../core/store'
 import { fdate, today } from '../core/values/dates'
+import { given } from '../core/values/given'
 import { inOrder } from '../core/values/values'
 import type { ReportFilter } from './filter'
-import { dates, type Report, texts } from './report'
+import { dates, type Report, texts, words } from './report'
 import { report } from './reports'
 
 function toDo(company: Company, { from, to }: ReportFilter): Report {
@@ -14,10 +15,10 @@ function toDo(company: Company, { from, to }: ReportFilter): Report {
     .sort((a, b) => inOrder(a.due, b.due))
   return {
     title: 'To-do & Reminders',
-    cols: [...texts('Task'), ...dates('Due'), ...texts('Priority', 'Repeat', 'For', 'Status')],
+    cols: [...texts('Task'), ...dates('Due'), ...words('Priority', 'Repeat'), ...texts('For'), ...words('Status')],
     rows: found.map(({ id, title, due, pri, repeat, user, done, doneAt }) => {
       const status = done ? `Done ${fdate(company, doneAt)}` : due && due < today() ? 'OVERDUE' : 'Open'
-      const forWhom = byId(ST.meta.users, user)?.name ?? 'Everyone'
+      const forWhom = byId(ST.meta.users, user)?.name ?? given('Everyone')
       return { cells: [title, due, pri, repeat || 'once', forWhom, status], link: { of: 'tasks', id } }
     }),
   }

@@ -4,7 +4,7 @@ import { onClick } from '../core/ui/actions'
 import { storedForm } from '../core/ui/forms/form'
 import { drawListTabs, type ListTab, toAddTo } from '../core/ui/list/tabs'
 import { CO, SET } from '../core/ui/state'
-import { type Html, html } from '../core/values/html'
+import { type Html, html, typed } from '../core/values/html'
 import { NAV, VIEWS } from '../shell/menu/menu.view'
 import { board } from './board.view'
 import { equipment } from './equipment.view'
@@ -69,7 +69,7 @@ export function install() {
           const title = [`${time} ${number}`.trim(), customerName(job), tech && techName(CO(), tech)]
           return {
             date,
-            title: title.filter(Boolean).join(' · '),
+            title: typed(title.filter(Boolean).join(' · ')),
             on: onClick(sjOpen, id),
             done: ['done', 'invoiced'].includes(jobStatus(CO(), job)),
           }

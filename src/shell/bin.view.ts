@@ -7,7 +7,7 @@ import { attempt } from '../core/ui/attempt'
 import { askConfirm, toast } from '../core/ui/dialogs'
 import { list } from '../core/ui/list/list'
 import { CO, S } from '../core/ui/state'
-import { type Html, html } from '../core/values/html'
+import { type Html, html, typed } from '../core/values/html'
 import { ebOn } from './layout.view'
 import { type Act, go, NAV, navEntry, VIEW_PARENT, VIEWS, viewMod } from './menu/menu.view'
 
@@ -33,7 +33,7 @@ export const rxPurge = action(
   async (id: string) => {
     const company = CO()
     const { label = '' } = byId(company.binRec, id) ?? {}
-    if (await askConfirm('Delete this record for good? This cannot be undone.', 'Delete for good', label))
+    if (await askConfirm('Delete this record for good? This cannot be undone.', 'Delete for good', typed(label)))
       purgeRecord(company, id)
   },
 )
@@ -47,7 +47,7 @@ const binList = list({
   rows: binned,
   columns: [
     { key: 'label', label: 'Record', value: ({ label }) => label, draw: label => html`<b>${label}</b>`, room: 2 },
-    { key: 'kind', label: 'Kind', value: ({ tb }) => kindOf(tb).many },
+    { key: 'kind', label: 'Kind', words: true, value: ({ tb }) => kindOf(tb).many },
     { key: 'deletedAt', label: 'Deleted', kind: 'date', value: ({ deletedAt }) => deletedAt },
   ],
   actions: [

@@ -5,7 +5,7 @@ import { attempt } from '../core/ui/attempt'
 import { drawFigures, type Figures } from '../core/ui/figures'
 import { dashRange } from '../core/ui/forms/period'
 import { CO, F, fdate, KEPT, S, SET } from '../core/ui/state'
-import { type Html, html } from '../core/values/html'
+import { type Html, html, typed } from '../core/values/html'
 import { PERIODS, type PeriodKey } from '../core/values/periods'
 import { inOrder } from '../core/values/values'
 import { LAY, type Layout, layoutNow } from './layout.view'
@@ -156,7 +156,7 @@ const dashClassic = action('dashClassic', { view: 'dash' }, (wanted: boolean) =>
 /** What some layouts begin with. */
 const homePage = ({ title, draw }: NonNullable<Layout['home']>): ScreenView => ({
   title,
-  sub: SET().name,
+  sub: typed(SET().name),
   own: true,
   acts: [
     { label: 'Figures dashboard', on: onClick(dashClassic, true) },
@@ -172,7 +172,7 @@ function drawComing(): Html | false {
     .sort((a, b) => inOrder(a.next, b.next))
     .slice(0, 3)
   if (!next.length || !F('auto') || !mayView('auto')) return false
-  return html`<p class="muted small">Coming up automatically: ${next.map(({ name, next }) => `${name} on ${fdate(next)}`).join(' · ')}</p>`
+  return html`<p class="muted small">Coming up automatically: ${next.map(({ name, next }, at) => html`${at > 0 && ' · '}${html`${typed(name)} on ${fdate(next)}`}`)}</p>`
 }
 
 function drawQuick(): Html | false {
@@ -200,7 +200,7 @@ export function install() {
     if (home && !S.dashClassic) return homePage(home)
     const { lbl, from, to } = dashRange()
     return {
-      title: SET().name.replace(/\s*\(Sample\)/, ''),
+      title: typed(SET().name.replace(/\s*\(Sample\)/, '')),
       sub: `${lbl} · ${fdate(from)}${from === to ? '' : ` – ${fdate(to)}`}`,
       acts: [...(home ? [{ label: `◀ ${labelOf(LAY())}`, on: onClick(dashClassic, false) }] : []), drawPeriods()],
       html: drawSoon(drawFiguresPage),

@@ -10,10 +10,11 @@ import { askConfirm, cancelButton, closeAllModals, closeModal, mainButton, openM
 import { otherChoices } from '../core/ui/forms/choose'
 import { eachOf, type Field, form } from '../core/ui/forms/form'
 import { maySee } from '../core/ui/forms/input'
+import type { Called } from '../core/ui/forms/options'
 import { recordEditors } from '../core/ui/forms/records'
 import { recordActions } from '../core/ui/list/list'
 import { CO, money, wordsOf } from '../core/ui/state'
-import { type Html, html, pictureOf } from '../core/values/html'
+import { type Html, html, pictureOf, typed } from '../core/values/html'
 import { readNumber } from '../core/values/values'
 
 function find(name: Name, id: string): AnyRecord {
@@ -47,12 +48,14 @@ const isEmpty = (value: unknown) => value == null || value === ''
 /** Amounts without a form that asks for them as money. */
 const AMOUNT = /^(amount|price|cost|dr|cr)$/
 
-/** What a field says, by the name of what it points at. */
-function wordsFor(field: string, value: unknown): string {
+/** What a field says, by the name of what it points at. Codes such as "paid" are ours, and everything else was typed. */
+function wordsFor(field: string, value: unknown): Called {
   if (AMOUNT.test(field) && !isEmpty(value)) return plain(CO(), value)
   const choice = Object.values(otherChoices).find(({ field: own }) => own === field)
   const chosen = choice?.find(CO(), String(value))
-  return chosen ? recordName(chosen) : fieldText(CO(), field, value)
+  if (chosen) return choice?.isOurs?.(chosen) ? recordName(chosen) : typed(recordName(chosen))
+  const text = fieldText(CO(), field, value)
+  return isEmpty(value) || typeof value !== 'string' || isDate(value) || /^[a-z]+$/.test(value) ? text : typed(text)
 }
 
 /** More would hold up the page. */
@@ -82,7 +85,7 @@ export function drawTable(name: Name, rows: readonly AnyRecord[], end?: (row: An
 }
 
 /** What people read of a field: the words that its editor offers, and amounts as money. */
-function showValue(record: AnyRecord, field: string, asked: Field<AnyRecord> | undefined): Html | string {
+function showValue(record: AnyRecord, field: string, asked: Field<AnyRecord> | undefined): Called | Html {
   const value = record[field]
   if (pictureOf(value)) return html`<img src="${pictureOf(value)}" alt="">`
   const offered = asked?.options?.(record).find(([code]) => code === String(value ?? ''))

@@ -9,7 +9,7 @@ import { mayDrop } from '../core/ui/forms/unfinished'
 import { isNarrow } from '../core/ui/list/table'
 import { drawnSteps, frame, renderSoon } from '../core/ui/page'
 import { openCompany, S, SET } from '../core/ui/state'
-import { Html, html } from '../core/values/html'
+import { Html, html, typed } from '../core/values/html'
 import { ebOn, type Layout, layoutNow, layouts } from './layout.view'
 import { countSoon, drawCount } from './menu/counts.view'
 import {
@@ -56,7 +56,7 @@ const LOGO = html`
     <path d="M15.8 15.8 19 19M17.5 11.5a6 6 0 1 1-12 0 6 6 0 0 1 12 0Z" fill="none" stroke="#fff" stroke-width="2.6" stroke-linecap="round"/>
   </svg>`
 
-export const brand = () => html`<span class="brand">${LOGO} ${APP_NAME}</span>`
+export const brand = () => html`<span class="brand">${LOGO} ${typed(APP_NAME)}</span>`
 
 const drawSaved = () => html`
   <div class="saved row muted small"><i id="syncDot" class="dot ${saveState.mode}"></i><span id="syncTxt">${saveState.text}</span></div>`
@@ -74,9 +74,9 @@ const drawMenu = () => html`
 
 const drawCompany = () => html`
   <div class="company">
-    <select id="wsSel" aria-label="Company workspace" title="${SET().name}" ${onChange(switchCo, VALUE)}>
+    <select id="wsSel" aria-label="Company workspace" title="${typed(SET().name)}" ${onChange(switchCo, VALUE)}>
       ${ownCompanies().map(
-        ({ id, name }) => html`<option value="${id}" ${id === ST.meta.current && 'selected'}>${name}</option>`,
+        ({ id, name }) => html`<option value="${id}" ${id === ST.meta.current && 'selected'}>${typed(name)}</option>`,
       )}
     </select>
   </div>`
@@ -91,7 +91,7 @@ const drawSide = ({ side, top }: Layout) => html`
 /** Where the side panel has no room for them: the company, its user, and the state of saving. */
 const drawOwn = () => html`
   <button class="btn quiet own" popovertarget="own">
-    <i class="dot ${saveState.mode}" title="${saveState.text}"></i><span dir="auto" title="${SET().name}">${SET().name}</span>
+    <i class="dot ${saveState.mode}" title="${saveState.text}"></i><span dir="auto" title="${typed(SET().name)}">${typed(SET().name)}</span>
     <b class="said">Company, user and saving</b> ▾
   </button>
   <div class="menu" id="own" popover>${drawCompany()}${drawAll(sideFoot)}${drawSaved()}</div>`

@@ -4,9 +4,10 @@ import { changeSettings } from '../core/settings/changesettings'
 import { action, onClick } from '../core/ui/actions'
 import { toast } from '../core/ui/dialogs'
 import { drawFacts } from '../core/ui/facts'
+import { said } from '../core/ui/language/language'
 import { CO, fdate, SET } from '../core/ui/state'
 import { today } from '../core/values/dates'
-import { type Html, html } from '../core/values/html'
+import { type Html, html, typed } from '../core/values/html'
 import { PAYROLL_PACKS } from '../payroll/statutory/packs'
 import { saveRegion } from '../shell/settings/region.view'
 import { SET_CARDS } from '../shell/settings.view'
@@ -45,7 +46,7 @@ function factsOf(pack: CountryPack): [name: string, fact: Html | string | false 
   return [
     [`${tax} standard rate by date`, html`${lines(rows)}`],
     ['Rates used on items', html`${rates.map(rate => `${rate}%`).join(' · ')}${rateNote && `\n${rateNote}`}`],
-    ['Categories', cats.map(cat => TAX_CATS[cat].name).join(', ')],
+    ['Categories', typed(cats.map(cat => said(TAX_CATS[cat].name)).join(', '))],
     [regLabel, reg?.hint ?? 'no tax number format in this pack'],
     ['Keep records', retention],
     ['Corporate tax', corpTax],

@@ -8,7 +8,7 @@ import { form } from '../core/ui/forms/form'
 import { drawButton } from '../core/ui/list/table'
 import { CO, SET } from '../core/ui/state'
 import { today } from '../core/values/dates'
-import { type Html, html } from '../core/values/html'
+import { type Html, html, typed } from '../core/values/html'
 import { docNews } from '../documents/news'
 import { docChecks } from '../documents/storing'
 import { onReport } from '../shell/reportlinks.view'
@@ -86,7 +86,7 @@ function drawCode(code: TaxCode): Html {
   return html`
     <tr id="taxcode-${code.code}" data-rid="${code.code}" class="${!codeLive(code, today()) && 'muted'}">
       <td><b>${code.code}</b></td>
-      <td>${name}${note && html`<div class="muted small">${note}</div>`}</td>
+      <td>${isOwn(code) ? typed(name) : name}${note && html`<div class="muted small">${note}</div>`}</td>
       <td>${TAX_CATS[cat as TaxCat].name}</td>
       <td class="n">${code.rate === 'std' && html`<span class="muted">by date</span> `}${codeRate(CO(), code, today())}%</td>
       <td>${codeTimes(CO(), code) || 'always'}</td>

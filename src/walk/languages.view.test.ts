@@ -10,6 +10,11 @@ test('every text that people read on a screen or in a dialog is there in their l
   await learn('ar')
   UIPset(prefs => Object.assign(prefs, { lang: 'ar' }))
   applyUI()
-  await eachScreen(() => {})
+  const options = new Set<string>()
+  await eachScreen(() => {
+    for (const { outerHTML } of document.querySelectorAll('option:not([value])')) options.add(outerHTML)
+  })
+  // What is chosen would be stored in the language.
+  expect([...options]).toEqual([])
   expect([...missing]).toEqual([])
 })

@@ -6,6 +6,7 @@ import { action, onClick, ROW } from '../../core/ui/actions'
 import { askConfirm, askText, toast } from '../../core/ui/dialogs'
 import { textsIn, typedNames } from '../../core/ui/forms/options'
 import { standingForm } from '../../core/ui/forms/standing'
+import { shortFor } from '../../core/ui/language/language'
 import { list } from '../../core/ui/list/list'
 import { drawListTabs, showList, toAddTo } from '../../core/ui/list/tabs'
 import { openOutside } from '../../core/ui/output/outside'
@@ -171,7 +172,9 @@ const sent = list<Campaign>({
   badges: [
     campaign => isLeaving(campaign) && html`<span class="pill">Being sent</span>`,
     campaign =>
-      !isLeaving(campaign) && campaign.left.length > 0 && html`<span class="pill">${campaign.left.length} left</span>`,
+      !isLeaving(campaign) &&
+      campaign.left.length > 0 &&
+      html`<span class="pill">${shortFor(`${campaign.left.length} left`, `${campaign.left.length} left to send`)}</span>`,
   ],
   actions: [
     {

@@ -8,6 +8,7 @@ import { action, onClick } from '../../core/ui/actions'
 import { cancelButton, closeModal, openModal, toast } from '../../core/ui/dialogs'
 import { linked } from '../../core/ui/figures'
 import { form } from '../../core/ui/forms/form'
+import { shortFor } from '../../core/ui/language/language'
 import { CO, fdate } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
 import { type Html, html, typed } from '../../core/values/html'
@@ -167,7 +168,7 @@ const drawPart = (title: string, content: Html, on: Html, label: string, about?:
   </section>`
 
 const drawCoupon = (sub: Subscription, coupon = cpOn(sub)) => html`
-  ${coupon && html`<p><b>${coupon.code}</b> · ${cpText(CO(), coupon)}${Number(coupon.periods) > 0 && ` · ${coupon.left} left`}</p>`}
+  ${coupon && html`<p><b>${coupon.code}</b> · ${cpText(CO(), coupon)}${Number(coupon.periods) > 0 && html` · ${shortFor(`${coupon.left} left`, `${coupon.left} periods left`)}`}</p>`}
   ${entry.draw('coupon')}`
 
 /** Also where it has ended: the last units are often counted afterwards. */

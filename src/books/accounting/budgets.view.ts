@@ -8,6 +8,7 @@ import { type Html, html } from '../../core/values/html'
 import { type Figure, readNumber } from '../../core/values/values'
 import { short } from '../../printing/charts'
 import { budgetLedgers, budgetOf, budgetSum, fillBudget, setBudget } from '../budgets'
+import { calledLedger } from '../ledgers'
 import { BOOK_TABS, drawToReport, inCard } from './books.view'
 
 declare module '../../core/ui/state' {
@@ -41,13 +42,14 @@ function drawRow({ id, name }: { id: string; name: string }): Html {
   const amounts = budgetOf(CO(), shownYear(), id)
   const months: Months = Object.fromEntries(amounts.entries())
   const row = `budget-${id}`
+  const called = calledLedger(CO(), name)
   const drawMonth = (month: string, at: number) => {
-    const field = { key: String(at), label: `${name}, ${month}`, kind: 'number' } as const
+    const field = { key: String(at), label: `${name} · ${month}`, kind: 'number' } as const
     return html`<td>${inputDrawer<Months, [string]>(field, { set: budSet, args: [id], late: true, alone: true })(months, `${row}-${at}`)}</td>`
   }
   return html`
     <tr id="${row}" data-rid="${id}">
-      <td dir="auto" title="${name}">${name}</td>
+      <td dir="auto" title="${called}">${called}</td>
       ${MONTHS.map(drawMonth)}
       <td class="n"><b>${short(budgetSum(amounts))}</b></td>
     </tr>`
@@ -60,7 +62,7 @@ function drawBudgets(tabs: Html): Html {
     html`
       <div class="row">
         <select id="budget-year" aria-label="Year" ${onChange(budYear, VALUE)}>
-          ${[0, 1, -1].map(yearOf).map(year => html`<option ${year === chosen && 'selected'}>${year}</option>`)}
+          ${[0, 1, -1].map(yearOf).map(year => html`<option value="${year}" ${year === chosen && 'selected'}>${year}</option>`)}
         </select>
         <button class="btn" ${onClick(budFill)}>Fill from last year's actuals</button>
         ${drawToReport('Budget vs actual report', 'budget', { from: `${chosen}-01-01`, to: `${chosen}-12-31` })}

@@ -9,11 +9,11 @@ import { CO, S } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { toggled } from '../../core/values/values'
-import { GROUPS } from '../ledgers'
+import { calledLedger, GROUPS } from '../ledgers'
 import { BOOK_TABS } from './books.view'
 import { type ChartGroup, type ChartLedger, type ChartNature, chart } from './chart'
 import { openLedger } from './ledger.view'
-import { ledgerDialog } from './ledgers.view'
+import { ledgerDialog, saidLedger } from './ledgers.view'
 
 declare module '../../core/ui/state' {
   interface ScreenState {
@@ -60,10 +60,12 @@ const drawSides = (balance: number) => html`
   <td class="n">${balance > 0 && plain(CO(), balance)}</td>
   <td class="n">${balance < 0 && plain(CO(), -balance)}</td>`
 
-const drawLedger = ({ id, code, name, kind, balance }: ChartLedger) => html`
+const drawLedger = ({ id, code, name, kind, balance }: ChartLedger) => {
+  const called = calledLedger(CO(), name)
+  return html`
   <tr id="coa-${id}" data-rid="${id}">
     <td>${code}</td>
-    <td dir="auto" title="${name}"><button class="link" ${onClick(openLedger, id)}>${name}</button></td>
+    <td title="${called}"><button class="link" dir="auto" ${onClick(openLedger, id)}>${called}</button></td>
     ${!isNarrow() && html`<td class="muted">${kind}</td>`}
     ${drawSides(balance)}
     <td class="rowacts">
@@ -73,13 +75,16 @@ const drawLedger = ({ id, code, name, kind, balance }: ChartLedger) => html`
       }
     </td>
   </tr>`
+}
 
 function drawGroup({ id, code, n, sec, ledgers, balance }: ChartGroup): Html | false {
   const { sought = '', shut = [], zero } = S.chart ?? {}
   const isSought = sought.trim() !== ''
   const fits = seeker(sought)
   const found = ledgers.filter(ledger =>
-    isSought ? fits(plainLetters(`${ledger.name} ${ledger.code}`)) : zero || ledger.balance !== 0 || !isParty(ledger),
+    isSought
+      ? fits(plainLetters(`${ledger.name} ${saidLedger(ledger.name)} ${ledger.code}`))
+      : zero || ledger.balance !== 0 || !isParty(ledger),
   )
   if (isSought && !found.length) return false
   const isOpen = isSought || !shut.includes(id)

@@ -6,11 +6,11 @@ import { dayTool } from '../../core/ui/list/days'
 import { list } from '../../core/ui/list/list'
 import { isNarrow } from '../../core/ui/list/table'
 import { CO, fdate, S } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { lately } from '../../core/values/periods'
 import { OPENING } from '../entries'
-import { ledgerInfo } from '../ledgers'
-import { type LedgerRow, ledgerRows } from '../statements'
+import { calledLedger, ledgerInfo } from '../ledgers'
+import { type BookRow, ledgerRows } from '../statements'
 import { BOOK_TABS, drawToReport, goToBooks } from './books.view'
 
 declare module '../../core/ui/state' {
@@ -37,13 +37,25 @@ function shown() {
   return { acc: acc ?? `A:${CO().accounts[0]?.id}`, from: from || usual.from, to: to || usual.to }
 }
 
-interface Row extends LedgerRow {
+interface Row extends BookRow {
   id: string
 }
 
 const rowsOf = derivedFor((company, acc: string, from: string, to: string): readonly Row[] =>
   ledgerRows(company, acc, from, to).map((row, at) => ({ ...row, id: String(at) })),
 )
+
+/** Entries of vouchers, transfers, documents and expenses say what somebody typed, all others what they are. */
+const TYPED = ['vch', 'trf', 'doc', 'exp']
+export const drawNarration = ({ narr, src }: Pick<BookRow, 'narr' | 'src'>) =>
+  TYPED.includes(src?.k ?? '') ? typed(narr) : narr
+
+function drawParticulars(row: BookRow): Html {
+  const others = row.others.map((name, at) => html`${at > 0 && ', '}${calledLedger(CO(), name)}`)
+  const narr = drawNarration(row)
+  if (!row.narr || !others.length) return html`${narr}${others}`
+  return html`<bdi>${narr}</bdi> → <bdi>${others}</bdi>`
+}
 
 /** An amount with its side: "1,200.00 Cr". */
 function withSide(balance: number): string {
@@ -79,8 +91,14 @@ const statement = list<Row>({
       draw: (text, { date }) => html`${date === OPENING ? 'Opening' : text}`,
     },
     { key: 'ref', label: 'Ref', kind: 'code', value: ({ ref }) => ref },
-    { key: 'type', label: 'Type', kind: 'code', value: ({ ref, type }) => ref && type, extra: true },
-    { key: 'particulars', label: 'Particulars', value: ({ particulars, type }) => particulars || type },
+    { key: 'type', label: 'Type', kind: 'code', value: ({ ref, type }) => ref && type, words: true, extra: true },
+    {
+      key: 'particulars',
+      label: 'Particulars',
+      value: ({ particulars, type }) => particulars || type,
+      words: true,
+      draw: (_, row) => (row.particulars ? drawParticulars(row) : html`${row.type}`),
+    },
     { key: 'dr', label: 'Debit', kind: 'money', value: ({ dr }) => dr || false, total: true },
     { key: 'cr', label: 'Credit', kind: 'money', value: ({ cr }) => cr || false, total: true },
     {
@@ -89,6 +107,7 @@ const statement = list<Row>({
       kind: 'money',
       value: ({ balance }) => balance,
       text: ({ balance }) => withSide(balance),
+      words: true,
     },
   ],
   tools: [limits],

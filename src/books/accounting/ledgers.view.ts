@@ -2,8 +2,10 @@ import type { UserLedger } from '../../core/money/ledgers'
 import { byId } from '../../core/records/records'
 import { otherChoices } from '../../core/ui/forms/choose'
 import { recordDialog } from '../../core/ui/forms/records'
+import { said } from '../../core/ui/language/language'
+import { CO } from '../../core/ui/state'
 import { gid } from '../../core/values/values'
-import { allLedgers, GROUPS, GRP, ledgerInfo } from '../ledgers'
+import { allLedgers, GROUPS, GRP, isOurs, ledgerInfo } from '../ledgers'
 import { storeLedger } from '../userledgers'
 
 declare module '../../core/ui/forms/choose' {
@@ -12,6 +14,9 @@ declare module '../../core/ui/forms/choose' {
     ledger: true
   }
 }
+
+/** The name of a ledger as the window shows it. */
+export const saidLedger = (name: string) => (isOurs(CO(), name) ? said(name) : name)
 
 const groups = GROUPS.map(({ id, n }) => [id, n] as const)
 
@@ -44,5 +49,6 @@ export function install() {
     list: company => allLedgers(company) as never,
     find: (company, id) => ledgerInfo(company, id) as never,
     note: ({ group }) => GRP.get(String(group))?.n ?? '',
+    isOurs: ({ name }) => isOurs(CO(), String(name)),
   }
 }

@@ -8,11 +8,13 @@ import { dayTool } from '../../core/ui/list/days'
 import { list } from '../../core/ui/list/list'
 import { CO, fdate, money, S } from '../../core/ui/state'
 import { addMonths, today } from '../../core/values/dates'
+import { called } from '../../core/values/given'
 import { type Html, html } from '../../core/values/html'
 import { readNumber } from '../../core/values/values'
 import { readStatement } from '../../finance/bank/reading'
 import { BOOK_TABS, inCard } from './books.view'
 import { setCleared } from './clearing'
+import { drawNarration } from './ledger.view'
 import { matchStatement, type ReconLine, reconciled, toReconcile } from './reconciliation'
 
 declare module '../../core/ui/state' {
@@ -76,8 +78,8 @@ function drawTools(): Html | false {
   const now = shown()
   if (!now) return false
   return html`
-    <select id="recon-acc" aria-label="Account" title="${byId(banks(), now.acc)?.name}" ${onChange(setRecon, 'acc', VALUE)}>
-      ${banks().map(({ id, name }) => html`<option value="${id}" ${id === now.acc && 'selected'}>${name}</option>`)}
+    <select id="recon-acc" aria-label="Account" title="${called(byId(banks(), now.acc)?.name)}" ${onChange(setRecon, 'acc', VALUE)}>
+      ${banks().map(({ id, name }) => html`<option value="${id}" ${id === now.acc && 'selected'}>${called(name)}</option>`)}
     </select>
     ${dayTool('Show from', 'recon-from', now.from, setRecon, 'from')}
     ${dayTool('Statement date', 'recon-to', now.to, setRecon, 'to')}`
@@ -127,7 +129,13 @@ const table = list<Row>({
     { key: 'cleared', label: 'Cleared', kind: 'code', value: ({ isCleared }) => isCleared, draw: drawTick },
     { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
     { key: 'ref', label: 'Ref', kind: 'code', value: ({ ref }) => ref, extra: true },
-    { key: 'details', label: 'Details', value: ({ type, narr }) => [type, narr].filter(Boolean).join(' · ') },
+    {
+      key: 'details',
+      label: 'Details',
+      value: ({ type, narr }) => [type, narr].filter(Boolean).join(' · '),
+      words: true,
+      draw: (_, row) => html`${row.type}${row.type && row.narr && ' · '}${drawNarration(row)}`,
+    },
     { key: 'in', label: 'Money in', kind: 'money', value: ({ amt }) => amt > 0 && amt },
     { key: 'out', label: 'Money out', kind: 'money', value: ({ amt }) => amt < 0 && -amt },
     { key: 'day', label: 'Bank date', kind: 'date', value: ({ cleared }) => cleared },

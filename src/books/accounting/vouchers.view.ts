@@ -13,7 +13,7 @@ import { addDays } from '../../core/values/dates'
 import { html } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { bandActs } from '../../shell/window.view'
-import { ledgerInfo } from '../ledgers'
+import { calledLedger, ledgerInfo } from '../ledgers'
 import { newLine, newVoucher, storeVoucher, VOUCHER_TYPES, voucherTotals } from '../vouchers'
 import { BOOK_TABS } from './books.view'
 
@@ -113,6 +113,9 @@ export const voucherDialog = recordDialog('vouchers', {
 
 const sideOf = ({ acc, dr }: VoucherLine) => `${ledgerInfo(CO(), acc).name} ${num(dr) ? 'Dr' : 'Cr'}`
 
+const drawSide = ({ acc, dr }: VoucherLine, at: number) => html`
+  ${at > 0 && '· '}<bdi>${calledLedger(CO(), ledgerInfo(CO(), acc).name)}</bdi> ${num(dr) ? 'Dr' : 'Cr'}`
+
 /** Beside the journal voucher, which the band of the screen begins. */
 const NEW = { PAY: '+ Payment', RCV: '+ Receipt', CON: '+ Contra' }
 
@@ -125,9 +128,16 @@ export const vouchers = list<Voucher>({
   columns: [
     { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
     { key: 'number', label: 'No.', kind: 'code', value: ({ number }) => number },
-    { key: 'type', label: 'Type', kind: 'code', value: ({ type }) => VOUCHER_TYPES[type], extra: true },
+    { key: 'type', label: 'Type', kind: 'code', value: ({ type }) => VOUCHER_TYPES[type], words: true, extra: true },
     { key: 'narr', label: 'Narration', value: ({ narr }) => narr },
-    { key: 'ledgers', label: 'Ledgers', value: ({ lines }) => lines.map(sideOf).join(' · '), room: 2 },
+    {
+      key: 'ledgers',
+      label: 'Ledgers',
+      value: ({ lines }) => lines.map(sideOf).join(' · '),
+      words: true,
+      draw: (_, { lines }) => html`${lines.map(drawSide)}`,
+      room: 2,
+    },
     { key: 'amount', label: 'Amount', kind: 'money', value: ({ lines }) => voucherTotals(CO(), lines).dr },
   ],
   badges: [({ memo }) => memo === true && html`<span class="pill">memo</span>`],

@@ -10,6 +10,7 @@ import { choose, put, whole } from '../../core/records/records'
 import { settingSteps } from '../../core/settings/changesettings'
 import { firstSettings, type Settings } from '../../core/settings/settings'
 import { addDays, fdate, monthEnd, monthStart, monthText, today } from '../../core/values/dates'
+import { given } from '../../core/values/given'
 import { gid, r2 } from '../../core/values/values'
 import { balances } from '../balances'
 import { OPENING } from '../entries'
@@ -63,7 +64,7 @@ firstSettings({
     'Bank and card statements checked',
     'Cash counted and matches the books',
     'Bills and expenses for the month entered',
-  ],
+  ].map(given),
 })
 
 collection('closeLog', {

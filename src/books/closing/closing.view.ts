@@ -2,14 +2,16 @@ import { isAdmin } from '../../core/access/access'
 import { action, onClick } from '../../core/ui/actions'
 import { askText, cancelButton, closeModal, openModal, toast } from '../../core/ui/dialogs'
 import { form, storedForm } from '../../core/ui/forms/form'
-import { named } from '../../core/ui/forms/options'
+import { typedNames } from '../../core/ui/forms/options'
+import { shortFor } from '../../core/ui/language/language'
 import { CO, counted, fdate, ftime, money, S, SET } from '../../core/ui/state'
 import { addDays, addMonths, monthEnd, monthStart, monthText, today, ymd } from '../../core/values/dates'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { fyRange } from '../../core/values/periods'
 import { monthsIn } from '../../reports/periods'
 import { go, mayOpen } from '../../shell/menu/menu.view'
 import { BOOK_TABS, goToBooks, inCard } from '../accounting/books.view'
+import { calledLedger } from '../ledgers'
 import { type CloseCheck, closeChecks } from './checks'
 import {
   ADMIN_ITEMS,
@@ -48,7 +50,7 @@ const answers = form<CloseAnswers>('closing', [
     key: 'ticked',
     label: 'Your checklist',
     kind: 'ticks',
-    options: () => named(SET().closeItems),
+    options: () => typedNames(SET().closeItems),
     when: () => SET().closeItems.length > 0,
   },
   {
@@ -76,7 +78,7 @@ function drawCheck({ key, lvl, t, n }: CloseCheck & { key: string }, at: number)
     <li id="closing-check${at}">
       <span class="mark" style="--c: ${colour}"><span class="said">${said}</span><b aria-hidden="true">${mark}</b></span>
       <span><b>${t}</b>${n && html`<br><small class="muted" title="${n}">${n}</small>`}</span>
-      ${lvl !== 'ok' && fix && mayOpen(fix.view) && html`<button class="btn" ${onClick(openFix, key)}>Open</button>`}
+      ${lvl !== 'ok' && fix && mayOpen(fix.view) && html`<button class="btn" ${onClick(openFix, key)}>${shortFor('Open', 'Open it')}</button>`}
     </li>`
 }
 
@@ -160,7 +162,7 @@ function drawMonth(month: string) {
     <tr id="close-${month}">
       <td>${monthText(month)}</td>
       <td class="${isClosed ? 'good' : 'muted'}">${state}</td>
-      <td>${own && [own.by, fdate(ymd(new Date(own.at)))].filter(Boolean).join(' · ') + reviewed(own)}</td>
+      <td>${own && html`${own.by && html`${typed(own.by)} · `}${fdate(ymd(new Date(own.at)))}${reviewed(own)}`}</td>
       <td class="rowacts">
         ${isClosed && mayAskToReopen(CO()) && html`<button class="btn low" ${onClick(reopenAsk, month)}>Reopen</button>`}
         ${state === 'open' && html`<button class="btn low" ${onClick(closeModal2, month)}>Check &amp; close</button>`}
@@ -168,14 +170,17 @@ function drawMonth(month: string) {
     </tr>`
 }
 
-function drawEntry({ id, at, act, ym, by, reason, note, warns }: CloseLogEntry) {
-  const said = [reason || note, warns?.length && `warnings: ${warns.join(', ')}`].filter(Boolean).join(' · ')
+function drawEntry({ id, at, act, ym, by, reason, note, warns = [] }: CloseLogEntry) {
+  const given = typed(reason || note)
+  const dot = String(given) && warns.length > 0 && ' · '
+  // Each of them tells what was checked, and what that found.
+  const warnings = warns.map((warning, at) => [at > 0 && ', ', ...warning.split(/( – )/)])
   return html`
     <tr id="${id}">
       <td>${ftime(at)}</td>
       <td>${act === 'close' ? 'Closed' : 'Reopened'} ${monthText(ym)}</td>
-      <td dir="auto">${by}</td>
-      <td dir="auto" title="${said}">${said}</td>
+      <td dir="auto">${typed(by)}</td>
+      <td dir="auto" title="${given}${dot}${warns.join(', ')}">${given}${dot}${warns.length > 0 && html`warnings: ${warnings}`}</td>
     </tr>`
 }
 
@@ -185,7 +190,7 @@ function drawDrift(): Html | false {
   return html`
     <div class="note warn">
       <p>Warning: figures of the closed period changed after closing (for example an old device synced). Check these ledgers:</p>
-      ${drift.slice(0, 8).map(({ name, was, now }) => html`<p>${name}: ${money(was)} → ${money(now)}</p>`)}
+      ${drift.slice(0, 8).map(({ name, was, now }) => html`<p>${calledLedger(CO(), name)}: ${money(was)} → ${money(now)}</p>`)}
     </div>`
 }
 
@@ -230,10 +235,12 @@ function drawClose(tabs: Html) {
         }
       </section>
       <section class="topic">
-        <p class="muted">
-          Year end: close the last month of your financial year (${fdate(yearEnd)}). Balances carry forward automatically
-          – nothing is deleted. The company server does not enforce the lock; every device checks it.
-        </p>
+        <div>
+          <p class="muted">
+            Year end: close the last month of your financial year (${fdate(yearEnd)}). Balances carry forward automatically
+            – nothing is deleted. The company server does not enforce the lock; every device checks it.
+          </p>
+        </div>
         <button class="btn" ${onClick(yearEndModal)}>Year-end close…</button>
       </section>`,
   )

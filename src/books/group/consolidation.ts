@@ -5,6 +5,7 @@ import { hasPrices, type Side, T } from '../../core/trade/doctypes'
 import { inTurnover, rate } from '../../core/trade/documents'
 import { totalsOf } from '../../core/trade/figures'
 import { datedIn } from '../../core/trade/turnover'
+import { given } from '../../core/values/given'
 import type { Period } from '../../core/values/periods'
 import { balances, ledgerBal } from '../balances'
 import { GRP, inProfit, ledgerInfo } from '../ledgers'
@@ -102,12 +103,12 @@ function addBooks(id: string, books: ReturnType<typeof booksOf>, closing: number
   for (const [ledger, balance] of books.balances)
     if (inProfit(ledgerInfo(company, ledger).group)) earlier += balance - (books.moved.get(ledger) ?? 0)
     else add(balanceRow(company, id, ledger, rowOf), balance * closing)
-  add(rowOf('RE:prior', 'Retained earnings (earlier periods)', 'reserves'), earlier * closing)
+  add(rowOf('RE:prior', given('Retained earnings (earlier periods)'), 'reserves'), earlier * closing)
   for (const [ledger, balance] of books.moved) {
     const { name, group } = ledgerInfo(company, ledger)
     if (inProfit(group)) add(rowOf(`L:${group}:${name}`, name, group), balance * average)
   }
-  add(rowOf('CTA', 'Currency translation reserve', 'reserves'), -sum)
+  add(rowOf('CTA', given('Currency translation reserve'), 'reserves'), -sum)
 }
 
 const sumOf = (amounts: readonly number[]) => amounts.reduce((sum, amount) => sum + amount, 0)
@@ -124,13 +125,13 @@ function eliminate(rows: readonly ConsolidationRow[], trade: readonly InternalTr
     takeOut(row, -amount)
     left += amount
   }
-  takeOut(rowOf('ICDIFF', 'Intercompany difference (to reconcile)', 'curliab'), left)
+  takeOut(rowOf('ICDIFF', given('Intercompany difference (to reconcile)'), 'curliab'), left)
   const sales = sumOf(trade.map(({ sales }) => sales))
   const purchases = sumOf(trade.map(({ purchases }) => purchases))
   if (!sales && !purchases) return
   takeOut(rowOf('L:sales:Sales', 'Sales', 'sales'), sales)
   takeOut(rowOf('L:purch:Purchases – non-stock', 'Purchases – non-stock', 'purch'), -purchases)
-  takeOut(rowOf('ICPLDIFF', 'Intercompany sales / purchases difference', 'indexp'), purchases - sales)
+  takeOut(rowOf('ICPLDIFF', given('Intercompany sales / purchases difference'), 'indexp'), purchases - sales)
 }
 
 export function consolidate(period: Period): ConsolidationResult {

@@ -12,12 +12,13 @@ import { icon } from '../../core/ui/icons'
 import { dayTool } from '../../core/ui/list/days'
 import { CO, fdate, S } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
-import { type Html, html } from '../../core/values/html'
+import { given } from '../../core/values/given'
+import { type Html, html, typed } from '../../core/values/html'
 import { fyRange, type Period } from '../../core/values/periods'
 import { inOrder } from '../../core/values/values'
 import { previewNotices } from '../../documents/output/preview.view'
 import { BOOK_TABS, inCard } from '../accounting/books.view'
-import { GRP, inProfit } from '../ledgers'
+import { calledLedger, GRP, inProfit } from '../ledgers'
 import { type ConsolidationResult, type ConsolidationRow, consolidate, icRecon, LEAST } from './consolidation'
 import {
   ADMIN_GROUP,
@@ -59,7 +60,7 @@ const setupForm = storedForm<Setup>(
       key: 'parent',
       label: 'Parent company (its currency = group currency)',
       options: () =>
-        ST.meta.companies.map(({ id, name }) => [id, `${name} · ${companyOf(id).settings.currency}`] as const),
+        ST.meta.companies.map(({ id, name }) => [id, typed(`${name} · ${companyOf(id).settings.currency}`)] as const),
     },
     { key: 'members', label: 'Companies', kind: 'ticks', options: () => choicesOf(ST.meta.companies) },
     {
@@ -118,11 +119,11 @@ function drawLinks(id: string) {
   const names = grpMembers().map(member => coName(member).trim())
   const parties = partiesToLink(companyOf(id), grpMembers().join(), names.join('\n'))
   return html`
-    <h3>${coName(id)}</h3>
+    <h3>${typed(coName(id))}</h3>
     ${!parties.length && html`<p class="muted">No customers / suppliers to link yet (a supplier for each group company is made automatically with the first intercompany invoice).</p>`}
     <ul class="rows low">
       ${parties.map(({ side, party }) => {
-        const called = `${side === 'c' ? 'Customer' : 'Supplier'}: ${party.name}`
+        const called = html`${side === 'c' ? 'Customer' : 'Supplier'}: ${typed(party.name)}`
         return html`
           <li id="grp-${id}-${party.id}">
             <span title="${called}">${called}</span>
@@ -133,7 +134,7 @@ function drawLinks(id: string) {
                 .filter(other => other !== id)
                 .map(
                   other =>
-                    html`<option value="${other}" ${icOf(party) === other && 'selected'}>${coName(other)}</option>`,
+                    html`<option value="${other}" ${icOf(party) === other && 'selected'}>${typed(coName(other))}</option>`,
                 )}
             </select>
           </li>`
@@ -159,7 +160,7 @@ function drawRecon(to: string) {
             const isMatched = diff !== undefined && Math.abs(diff) < 0.01
             return html`
               <tr id="recon-${a}-${b}">
-                <td>${coName(a)} ↔ ${coName(b)}</td>
+                <td>${typed(coName(a))} ↔ ${typed(coName(b))}</td>
                 <td class="n">${side(aSays)}</td>
                 <td class="n">${side(bSays && -bSays)}</td>
                 <td class="n ${isMatched ? 'good' : 'bad'}">${diff === undefined ? '' : isMatched ? '✓ matched' : money(diff)}</td>
@@ -188,7 +189,7 @@ function grpTable({ rows, mem }: ConsolidationResult, of: 'profit' | 'balance') 
   const sign = of === 'profit' ? -1 : 1
   const income = rows.filter(isIncome)
   const shown = (
-    of === 'profit' ? income : [...rows.filter(row => !isIncome(row)), sumOf(income, 'Profit for the period')]
+    of === 'profit' ? income : [...rows.filter(row => !isIncome(row)), sumOf(income, given('Profit for the period'))]
   )
     .filter(({ by, elim, total }) => [total, elim, ...Object.values(by)].some(amount => Math.abs(amount) >= LEAST))
     .sort((a, b) => inOrder(a.group, b.group) || inOrder(a.label, b.label))
@@ -200,14 +201,14 @@ function grpTable({ rows, mem }: ConsolidationResult, of: 'profit' | 'balance') 
     <div class="tbl"><table>
       <thead><tr>
         <th>${of === 'profit' ? 'Income (+) / expenses (−)' : 'Debit (+) / credit (−)'}</th>
-        ${mem.map(id => html`<th class="n">${coName(id)}</th>`)}
+        ${mem.map(id => html`<th class="n">${typed(coName(id))}</th>`)}
         <th class="n">Eliminations</th><th class="n">Consolidated</th>
       </tr></thead>
       <tbody>
         ${shown.map(
           row => html`
             <tr id="grp-${of}-${row.key}">
-              <td>${row.label} <small class="muted">${GRP.get(row.group)?.n}</small></td>${cells(row)}
+              <td>${calledLedger(CO(), row.label)} <small class="muted">${GRP.get(row.group)?.n}</small></td>${cells(row)}
             </tr>`,
         )}
       </tbody>
@@ -259,7 +260,7 @@ function drawGroup(tabs: Html) {
   return inCard(
     tabs,
     html`
-      <h2>Group &amp; consolidation${isGroup && group && ` · ${group.name} (${group.cur})`}</h2>
+      <h2>Group &amp; consolidation${isGroup && group && html` · ${typed(group.name)} (${group.cur})`}</h2>
       ${drawSetup()}${content()}`,
   )
 }

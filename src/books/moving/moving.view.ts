@@ -3,12 +3,13 @@ import { qfmt } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import { action, CHECKED, FILES, onChange, onClick, onFiles, VALUE } from '../../core/ui/actions'
 import { askConfirm, cancelButton, openModal, toast } from '../../core/ui/dialogs'
+import type { Called } from '../../core/ui/forms/options'
 import { icon } from '../../core/ui/icons'
 import { type Column, textFor } from '../../core/ui/list/columns'
 import { list } from '../../core/ui/list/list'
 import { renderSoon } from '../../core/ui/page'
 import { CO, counted, ftime, S } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import type { DateOrder } from '../../imports/cells'
 import { type Duplicates, type ImportField, type ImportRow, labelOf } from '../../imports/kind'
 import type { ImportBatch } from '../../imports/log'
@@ -132,10 +133,10 @@ const migUndo = action(
 
 const drawSelect = (
   id: string,
-  label: string,
+  label: string | Html,
   on: Html,
   chosen: string,
-  options: readonly (readonly [key: string, name: string])[],
+  options: readonly (readonly [key: string, name: Called])[],
 ): Html => html`
   <div class="field"><label for="${id}">${label}</label>
     <select id="${id}" ${on}>
@@ -161,7 +162,7 @@ const drawChoices = ({ target, src, file }: Moving): Html => html`
     )}
     <div class="field"><span>File (Excel or CSV)</span>
       <div class="row">
-        <label class="btn ${!file && 'pri'}"><span dir="auto">${file ?? 'Choose file'}</span>
+        <label class="btn ${!file && 'pri'}"><span dir="auto">${file ? typed(file) : 'Choose file'}</span>
           <input class="said" type="file" accept=".xlsx,.xls,.csv,.txt" ${onFiles(migRead, FILES)}>
         </label>
       </div>
@@ -178,15 +179,15 @@ function drawColumns(mig: Moving): Html {
   const { target, tables, found = 'ql', map, dfmt, dup } = mig
   const fields = MIG_T[target].fields(CO())
   const { heads, lines, others } = mig.table
-  const columns = heads.flatMap((head, at) => (head ? [[String(at), headOf(head)] as const] : []))
-  const unread = columns.filter(([at]) => !Object.values(map).includes(Number(at))).map(([, head]) => head)
+  const columns = heads.flatMap((head, at) => (head ? [[String(at), typed(headOf(head))] as const] : []))
+  const unread = columns.filter(([at]) => !Object.values(map).includes(Number(at))).map(([, head]) => head.plain)
   const ways = (Object.keys(DUPLICATES) as Duplicates[]).filter(way => target !== 'ledgers' || way !== 'new')
   const isFront = ({ key, required }: ImportField) => required || key in map
   const rest = fields.filter(field => !isFront(field))
   const drawField = (field: ImportField) =>
     drawSelect(
       `migMap-${field.key}`,
-      `${labelOf(field)}${field.required ? ' *' : ''}`,
+      html`${labelOf(field)}${field.required && ' *'}`,
       onChange(migMap, field.key, VALUE),
       String(map[field.key] ?? ''),
       [['', '— not in file —'], ...columns],
@@ -201,7 +202,7 @@ function drawColumns(mig: Moving): Html {
       tables.length > 1 &&
       html`
         <div class="row"><span class="muted">Sheets</span>
-          ${tables.map(({ sheet, on }, at) => html`<label class="tick"><input type="checkbox" id="migSheet-${at}" ${on && 'checked'} ${onChange(migSheet, at, CHECKED)}> ${sheet}</label>`)}
+          ${tables.map(({ sheet, on }, at) => html`<label class="tick"><input type="checkbox" id="migSheet-${at}" ${on && 'checked'} ${onChange(migSheet, at, CHECKED)}> ${typed(sheet)}</label>`)}
         </div>`
     }
     <div class="form">
@@ -231,7 +232,7 @@ function drawColumns(mig: Moving): Html {
       rest.length > 0 &&
       html`
         <details id="migRest">
-          <summary>${icon('chevron-down')} Not in the file: ${rest.map(labelOf).join(', ')}</summary>
+          <summary>${icon('chevron-down')} Not in the file: ${rest.map((field, at) => html`${at > 0 && ', '}${labelOf(field)}`)}</summary>
           <div class="form">${rest.map(drawField)}</div>
         </details>`
     }
@@ -274,6 +275,7 @@ const rows = list<ImportRow>({
       key: 'check',
       label: 'Check',
       value: ({ errs, warns }) => [...errs, ...warns].join(' · ') || '✓',
+      words: true,
       draw: (text, row) => html`<span class="${resultOf(row)}">${text}</span>`,
       room: 3,
     },
@@ -310,7 +312,7 @@ const MOST_EARLIER = 15
 
 const drawBatch = ({ id, at, target, file, added, updated, skipped, undone, kept = [] }: ImportBatch): Html => html`
   <div class="row" id="mig-${id}">
-    <span>${ftime(at)} · ${nameOf(target)} · <span dir="auto">${file}</span></span>
+    <span>${ftime(at)} · ${nameOf(target)} · <span dir="auto">${typed(file)}</span></span>
     <span class="muted">${qfmt(CO(), added.length)} added · ${qfmt(CO(), updated.length)} updated · ${qfmt(CO(), skipped)} skipped${undone && html` · <i>undone</i>`}${kept.length > 0 && ` (kept ${kept.length})`}</span>
     ${!undone && html`<button class="btn push" ${onClick(migUndo, id)}>Undo</button>`}
   </div>`

@@ -1,6 +1,7 @@
 import type { Company } from '../company'
 import { collection, stays } from '../kinds/collections'
 import { allBy, byId } from '../records/records'
+import { given } from '../values/given'
 import { type Figure, num } from '../values/values'
 
 /** Where the company keeps its money. The first one receives what names no account. */
@@ -26,8 +27,8 @@ collection('accounts', {
     return { pos: { ...pos, cashAcc: kept(pos.cashAcc), cardAcc: kept(pos.cardAcc) } }
   },
   first: [
-    { id: 'acCash', name: 'Cash in hand', type: 'cash', number: '', opening: 0 },
-    { id: 'acBank', name: 'Main bank account', type: 'bank', number: '', opening: 0 },
+    { id: 'acCash', name: given('Cash in hand'), type: 'cash', number: '', opening: 0 },
+    { id: 'acBank', name: given('Main bank account'), type: 'bank', number: '', opening: 0 },
   ],
 })
 stays('accounts', ({ accounts: [first, second], payments, empTx, bin }, { id, opening }) => {

@@ -32,13 +32,14 @@ export const sortedBy = <Row>(rows: readonly Row[], valueIn: (row: Row) => Value
 /** Letters that people type for one another. */
 const ALIKE: Record<string, string> = { ى: 'ي', ی: 'ي', ة: 'ه', ہ: 'ه', ک: 'ك' }
 
-/** A text as it is searched: in small letters, without accents and the marks above Arabic letters. */
+/** A text as it is searched: in small letters, without accents, the marks above Arabic letters and the Arabic article. */
 export const plainLetters = (text: string) =>
   text
     .toLowerCase()
     .normalize('NFD')
     .replace(/[\u0300-\u036f\u0640\u064b-\u0655\u0670]/g, '')
     .replace(/[ىیةہک]/g, letter => ALIKE[letter] ?? letter)
+    .replace(/(?<!\p{L})ال/gu, '')
 
 /** A phone number in all the ways in which people type it: without its blanks, and as it's dialled in its country. */
 export function dialled(text: string): string {

@@ -4,6 +4,7 @@ import { type Store, storeWith } from '../store'
 import type { RecurringRule } from '../trade/documents'
 import { fmtNum, newSeries } from '../trade/numbering'
 import { addDays, today } from '../values/dates'
+import { given } from '../values/given'
 import { BANK, books, IBAN, type Numbers, OFFICE, PROJECT } from './books'
 import { type Cost, LANDLORD, runningCosts } from './expenses'
 import { items, stockAdj } from './items'
@@ -114,7 +115,7 @@ function sampleSettings(): Settings {
     payroll: { ...payroll, fine: 50 },
     pos: { ...pos, cardAcc: 'acCard' },
     costCentres: [OFFICE, 'Showroom', PROJECT],
-    expCats: [...expCats, 'Depreciation'],
+    expCats: [...expCats, given('Depreciation')],
     priceLists: [
       { id: 'pl1', name: 'Wholesale', pct: -7, items: {} },
       { id: 'pl2', name: 'Contractors', pct: 0, items: { it0: 520 } },

@@ -1,6 +1,7 @@
 import { PACK_VERSION } from '../money/packs'
 import { T } from '../trade/doctypes'
 import { type NumberingSeries, newSeries } from '../trade/numbering'
+import { given } from '../values/given'
 import { type Figure, freeze, PALETTE } from '../values/values'
 import type { ReportOptions } from './docoptions'
 
@@ -140,7 +141,7 @@ const DEF_EXP_CATS = [
   'Freight & courier',
   'Professional fees',
   'Other',
-]
+].map(given)
 
 const coreSettings = (name?: string): CoreSettings => ({
   name: name || 'My Company',
@@ -188,8 +189,8 @@ const coreSettings = (name?: string): CoreSettings => ({
     'Net 60 days',
     '50% advance, 50% on delivery',
     'Cash on delivery',
-  ],
-  shipTerms: ['Ex-Works', 'FOB', 'CIF', 'DAP', 'Door delivery', 'Pick-up by customer'],
+  ].map(given),
+  shipTerms: ['Ex-Works', 'FOB', 'CIF', 'DAP', 'Door delivery', 'Pick-up by customer'].map(given),
   dueDays: 15,
 
   color: PALETTE[0],
@@ -219,7 +220,7 @@ const coreSettings = (name?: string): CoreSettings => ({
 
   lockDate: '',
   closedTo: '',
-  costCentres: ['Head office'],
+  costCentres: [given('Head office')],
   priceLists: [],
   pos: {
     type: 'TI',

@@ -4,6 +4,7 @@ import { derivedFrom } from '../records/derived'
 import { allBy, byId, parted } from '../records/records'
 import { T, typeName } from '../trade/doctypes'
 import { atCounter, type Doc, type DocLine, lineCalc, live, rate } from '../trade/documents'
+import { given } from '../values/given'
 import type { Period } from '../values/periods'
 import { type Figure, groupBy, inOrder, num } from '../values/values'
 import { type Item, kitOf, kitParents, openingCost, unitsOf, uomF } from './items'
@@ -182,7 +183,7 @@ export function openingMoves(item: Item): StockMove[] {
   return [
     {
       date: openDate || '2000-01-01',
-      ref: 'Opening',
+      ref: given('Opening'),
       type: 'Opening stock',
       qty: num(openQty),
       cost: openingCost(item),

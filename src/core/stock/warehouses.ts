@@ -1,6 +1,7 @@
 import type { Company } from '../company'
 import { collection, stays } from '../kinds/collections'
 import { byId } from '../records/records'
+import { given } from '../values/given'
 import { num } from '../values/values'
 
 /** What names no godown counts in this one. */
@@ -23,7 +24,7 @@ collection('warehouses', {
   many: 'Godowns',
   modules: 'stock',
   refs: ['wh', 'whId', 'openWh'],
-  first: [{ id: FIRST_WAREHOUSE, name: 'Main warehouse', address: '' }],
+  first: [{ id: FIRST_WAREHOUSE, name: given('Main warehouse'), address: '' }],
 })
 stays('warehouses', ({ items }, { id }) => {
   if (id === FIRST_WAREHOUSE) return 'The first godown has to stay'

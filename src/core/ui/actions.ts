@@ -1,5 +1,5 @@
 import { type Access, demand, mayAll, refusal } from '../access/access'
-import { esc, Html, html, raw } from '../values/html'
+import { esc, Html, html, raw, typed } from '../values/html'
 import { type Fn, type Wrappable, wrappable } from '../wrappable'
 
 export type Action<F extends Fn = Fn> = Wrappable<F> & {
@@ -68,7 +68,7 @@ export const onClick = <F extends Fn>(run: Action<F>, ...args: Parameters<F>): H
 
 /** Tells the keys that press a button, and what else there is to say of it. They work wherever it is in front. */
 export const byKeys = (keys: string, title = '') =>
-  html`data-keys="${keys}" title="${title ? `${title} (${keys})` : keys}"`
+  html`data-keys="${keys}" title="${title ? `${title} (${keys})` : typed(keys)}"`
 
 /** For a button that chooses files: what it does with them. */
 export const onFiles = <F extends Fn>(run: Action<F>, ...args: Parameters<F>): Html =>

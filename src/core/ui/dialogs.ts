@@ -1,8 +1,9 @@
 import type { Access } from '../access/access'
-import { type Html, html } from '../values/html'
+import { type Html, html, typed } from '../values/html'
 import { action, onClick, onInput, VALUE } from './actions'
 import { attempt, reason } from './attempt'
 import { enter } from './focus'
+import type { Called } from './forms/options'
 import { icon } from './icons'
 import { wordsOf } from './state'
 
@@ -136,10 +137,10 @@ export const mainButton = (label: string, on: Html, other?: Html | '') => () =>
 const RED = '#c8102e'
 
 /** Answers whether the user agrees. The details tell what it is about: names, dates and amounts. */
-export const askConfirm = (question: string, yes = 'Delete', ...details: (string | Html)[]) =>
+export const askConfirm = (question: string, yes = 'Delete', ...details: Called[]) =>
   new Promise<boolean>(answer => {
     const body = () =>
-      html`<p>${question}</p>${details.map(detail => detail && html`<p class="muted" dir="auto">${detail}</p>`)}`
+      html`<p>${question}</p>${details.map(detail => String(detail) && html`<p class="muted" dir="auto">${detail}</p>`)}`
     openModal('Please confirm', body, {
       color: RED,
       nofocus: true,
@@ -151,7 +152,7 @@ export const askConfirm = (question: string, yes = 'Delete', ...details: (string
 
 /** Asks before something is deleted that no recycle bin takes. */
 export const askForGood = (question: string, ...details: unknown[]) =>
-  askConfirm(question, 'Delete', details.filter(Boolean).join(' · '), 'This cannot be undone.')
+  askConfirm(question, 'Delete', typed(details.filter(Boolean).join(' · ')), 'This cannot be undone.')
 
 interface Question {
   /** The text that it begins with. */

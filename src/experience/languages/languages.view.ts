@@ -18,7 +18,7 @@ const LANGS = [
 /** In the files, phrases stand under the part of the program that they belong to. Countries are known to the browser. */
 function wordsOf(code: 'ar' | 'ur', subjects: Record<string, Words>): Words {
   const names = new Intl.DisplayNames(code, { type: 'region' })
-  const countries = COUNTRIES.map(({ iso, n }) => [n, names.of(iso)])
+  const countries = COUNTRIES.filter(({ iso }) => names.of(iso) !== iso).map(({ iso, n }) => [n, names.of(iso)])
   return Object.assign({}, Object.fromEntries(countries), ...Object.values(subjects))
 }
 

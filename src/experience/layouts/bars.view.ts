@@ -2,7 +2,7 @@ import { goToBooks } from '../../books/accounting/books.view'
 import { action, onClick } from '../../core/ui/actions'
 import { S, SET } from '../../core/ui/state'
 import { windowWidth } from '../../core/ui/width'
-import { html } from '../../core/values/html'
+import { html, typed } from '../../core/values/html'
 import { newDocPick } from '../../documents/lists/documents.view'
 import { go, lHeadOf, lHeads, navEntry, viewMod } from '../../shell/menu/menu.view'
 import { drawSearchBox } from '../../shell/menu/search.view'
@@ -24,7 +24,7 @@ const drawLink = ({ label, on }: Pick<Way, 'label' | 'on'>, isCurrent = false) =
 export const drawGatewayBar = () => [
   html`
   ${drawLink({ label: '◀ Gateway (Esc)', on: onClick(go, 'dash') })}
-  <b class="co" dir="auto">${SET().name}</b>
+  <b class="co" dir="auto">${typed(SET().name)}</b>
   <span class="push muted small">K: Company · G: Go to (Ctrl+K) · F1: Help</span>`,
 ]
 
@@ -40,7 +40,7 @@ export function drawRoleBar() {
   ])
   return [
     html`
-    <button class="btn quiet co" title="${SET().name}" ${onClick(go, 'dash')}><span dir="auto">${SET().name || 'Quarlo'}</span></button>
+    <button class="btn quiet co" title="${typed(SET().name)}" ${onClick(go, 'dash')}><span dir="auto">${typed(SET().name || 'Quarlo')}</span></button>
     ${menus.map(head =>
       drawFlyout(
         html`<button class="btn quiet" aria-haspopup="true" ${head.key === lHeadOf(S.view) && html`aria-current="true"`}>${head.title} ▾</button>`,

@@ -2,9 +2,10 @@ import { goToBooks } from '../../books/accounting/books.view'
 import { typeName } from '../../core/trade/doctypes'
 import { byKeys, mayClick, onClick } from '../../core/ui/actions'
 import { openDialogs } from '../../core/ui/dialogs'
+import { said } from '../../core/ui/language/language'
 import { CO, fdate, S, SET } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { newDoc } from '../../documents/editor/draft.view'
 import { LAY } from '../../shell/layout.view'
 import { SHORTCUTS } from '../../shell/menu/keys.view'
@@ -66,8 +67,9 @@ const GATEWAY_F = (): Item[] => [
 
 const offered = (items: readonly Item[]) => items.filter(([, , on]) => on && mayClick(on))
 
-/** Underlines the letter that leads there. */
+/** Underlines the letter that leads there. Other languages have it behind the label. */
 function drawLabel(key: string, label: string) {
+  if (said(label) !== label) return html`${label} <u>${key}</u>`
   const at = label.toUpperCase().indexOf(key)
   return html`${label.slice(0, at)}<u>${label[at]}</u>${label.slice(at + 1)}`
 }
@@ -77,7 +79,7 @@ export function lHomeGateway() {
   const [last] = newestDocs()
   const told = [
     ['Current period', `${fdate(`${year}-01-01`)} – ${fdate(`${year}-12-31`)}`],
-    ['Company', html`<b dir="auto">${SET().name}</b>`],
+    ['Company', html`<b dir="auto">${typed(SET().name)}</b>`],
     ['Last entry', last ? `${typeName(CO(), last.type)} ${last.number}` : '—'],
   ] as const
   return html`

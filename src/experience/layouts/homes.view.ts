@@ -4,9 +4,10 @@ import { payable, receivable } from '../../core/trade/parties'
 import { turnover } from '../../core/trade/turnover'
 import { action, onClick, onInput, VALUE } from '../../core/ui/actions'
 import { drawFigures, type Figures } from '../../core/ui/figures'
+import { spoken } from '../../core/ui/language/language'
 import { CO, money, S } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
-import { html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { cashFigure } from '../../finance/accounts.view'
 import { spentIn } from '../../finance/dashboard.view'
 import { toOrder } from '../../inventory/dashboard.view'
@@ -96,10 +97,11 @@ export const lHomeFlow = () => html`
     ${drawFigures([customersOwe(), weOwe(), cash(), tax()], '')}
   </div>`
 
-function greeting(): string {
+function greeting(): Html {
   const hour = new Date().getHours()
   const [name] = currentUser()?.name.trim().split(/\s+/) ?? []
-  return [`Good ${hour < 12 ? 'morning' : hour < 17 ? 'afternoon' : 'evening'}`, name].filter(Boolean).join(', ')
+  const hello = hour < 12 ? 'Good morning' : hour < 17 ? 'Good afternoon' : 'Good evening'
+  return html`${hello}${name && html`, ${typed(name)}`}`
 }
 
 function drawCues() {
@@ -234,7 +236,7 @@ declare module '../../core/ui/state' {
 
 export function lHomeAppGrid() {
   const sought = (S.appSought ?? '').trim().toLowerCase()
-  const found = apps().filter(({ label }) => label.toLowerCase().includes(sought))
+  const found = apps().filter(({ label }) => spoken(label).join(' ').toLowerCase().includes(sought))
   return html`
     <div class="apps">
       <input id="appSeek" class="search" type="search" placeholder="Search modules…" aria-label="Search modules" value="${S.appSought}" ${onInput(appFind, VALUE)}>

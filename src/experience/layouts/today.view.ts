@@ -6,7 +6,7 @@ import { mayClick, onClick } from '../../core/ui/actions'
 import { type Figures, linked } from '../../core/ui/figures'
 import { CO, counted, money } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { editDoc, newDoc } from '../../documents/editor/draft.view'
 import { toOrder } from '../../inventory/dashboard.view'
 import { activeEmps } from '../../payroll/employees'
@@ -53,7 +53,7 @@ function tasks(): Task[] {
     ...(mayView('stock') ? toOrder().slice(0, 3) : []).map(
       ({ it, qty, low }): Task => ({
         color: AMBER,
-        text: html`<bdi>${it.name}</bdi> ${low ? 'below re-order level' : 'out of stock'} (${qfmt(CO(), qty)} left)`,
+        text: html`<bdi>${typed(it.name)}</bdi> ${low ? 'below re-order level' : 'out of stock'} (${qfmt(CO(), qty)} left)`,
         act: 'Make PO',
         on: onClick(newDoc, 'PO', it.supplierId),
       }),

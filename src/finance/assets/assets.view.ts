@@ -9,11 +9,13 @@ import { action, onClick, ROW } from '../../core/ui/actions'
 import { closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { otherChoices } from '../../core/ui/forms/choose'
 import { form } from '../../core/ui/forms/form'
+import { shownName } from '../../core/ui/forms/options'
 import { recordDialog, recordEditors } from '../../core/ui/forms/records'
 import { list } from '../../core/ui/list/list'
 import { CO, fdate, money } from '../../core/ui/state'
 import { addMonths, monthStart, monthText, today } from '../../core/values/dates'
-import { type Html, html } from '../../core/values/html'
+import { given, isGiven } from '../../core/values/given'
+import { type Html, html, typed } from '../../core/values/html'
 import { type Figure, num } from '../../core/values/values'
 import { accountOptions } from '../payments/payment.view'
 import { drawSchedule, showSchedule } from '../schedule.view'
@@ -30,7 +32,7 @@ declare module '../../core/ui/forms/choose' {
 const CATEGORIES = [
   ...['Furniture & fixtures', 'Computers & IT', 'Vehicles', 'Machinery & equipment', 'Office equipment'],
   ...['Building & improvements', 'Software', 'Other'],
-]
+].map(given)
 
 const METHODS = [
   ['slm', 'Straight line (same every month)'],
@@ -65,7 +67,12 @@ const dialog = recordDialog('assets', {
   fields: [
     { key: 'name', label: 'Asset name', width: 'wide' },
     { key: 'code', label: 'Asset code' },
-    { key: 'cat', label: 'Category', suggested: () => CATEGORIES.map(category => [category, '']) },
+    {
+      key: 'cat',
+      label: 'Category',
+      shown: shownName,
+      suggested: () => CATEGORIES.map(category => [category, category]),
+    },
     { key: 'date', label: 'Purchase date', kind: 'date' },
     { key: 'cost', label: () => `Cost (excl. ${taxName(CO())})`, kind: 'money' },
     { key: 'payFrom', label: 'How was it paid?', width: 'wide', of: ['payer'] },
@@ -166,14 +173,14 @@ const moveModal = action('assetMoveModal', EDIT, (id: string) =>
     id,
     onClick(assetMoveSave, id),
     ({ loc, keeper, moves = [] }) => html`
-      <p>Now at: <b>${loc || '–'}</b>${keeper && ` · kept by ${keeper}`}</p>
+      <p>Now at: <b>${typed(loc || '–')}</b>${keeper && html` · kept by ${typed(keeper)}`}</p>
       ${event.draw('move')}
       ${
         moves.length > 0 &&
         html`
           <h3>History</h3>
           <ul class="rows">
-            ${moves.map(({ date, from, to, keeper }) => html`<li>${fdate(date)}: ${from || '–'} → ${to}${keeper && ` (${keeper})`}</li>`)}
+            ${moves.map(({ date, from, to, keeper }) => html`<li>${fdate(date)}: ${typed(from || '–')} → ${typed(to)}${keeper && html` (${typed(keeper)})`}</li>`)}
           </ul>`
       }`,
   ),
@@ -222,11 +229,11 @@ const assets = list<FixedAsset>({
   columns: [
     { key: 'code', label: 'Code', kind: 'code', value: ({ code }) => code, sums: 'In use' },
     { key: 'name', label: 'Asset', value: ({ name }) => name, draw: text => html`<b>${text}</b>` },
-    { key: 'cat', label: 'Category', value: ({ cat }) => cat, extra: true },
+    { key: 'cat', label: 'Category', value: ({ cat }) => cat, words: ({ cat }) => isGiven(cat), extra: true },
     { key: 'loc', label: 'Location', value: ({ loc }) => loc, extra: true },
     { key: 'date', label: 'Bought', kind: 'date', value: ({ date }) => date, extra: true },
     { key: 'cost', label: 'Cost', ...ofUsed(({ cost }) => num(cost)) },
-    { key: 'method', label: 'Method', kind: 'code', value: methodOf, extra: true },
+    { key: 'method', label: 'Method', kind: 'code', value: methodOf, words: true, extra: true },
     { key: 'acc', label: 'Depreciated', ...ofUsed(asset => now(asset).acc) },
     { key: 'nbv', label: 'Book value', ...ofUsed(asset => now(asset).nbv) },
     {
@@ -234,6 +241,7 @@ const assets = list<FixedAsset>({
       label: 'Status',
       kind: 'code',
       value: ({ disposed }) => (disposed ? `Sold ${fdate(disposed.date)}` : 'In use'),
+      words: true,
       draw: (text, { disposed }) => html`<span class="pill ${!disposed && 'st-active'}">${text}</span>`,
     },
   ],
@@ -259,6 +267,7 @@ export function install() {
     list: payers,
     find: payer,
     note: () => '',
+    isOurs: () => true,
   }
   calendarSources.push({
     kind: 'Warranty',
@@ -270,7 +279,8 @@ export function install() {
         .assets.filter(({ warranty, disposed }) => !disposed && warranty >= from && warranty <= to)
         .map(({ warranty: date, name }) => ({
           date,
-          title: `Warranty ends · ${name}`,
+          title: 'Warranty ends',
+          about: name,
           on: onClick(goToBooks, 'assets'),
         })),
   })

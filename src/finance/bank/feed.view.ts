@@ -5,10 +5,10 @@ import { action, FILES, onClick, onFiles } from '../../core/ui/actions'
 import { cancelButton, finish, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/forms/form'
 import { lines } from '../../core/ui/forms/lines'
-import { named } from '../../core/ui/forms/options'
+import { typedNames } from '../../core/ui/forms/options'
 import { perform } from '../../core/ui/page'
 import { CO, counted, fdate, S, SET } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { bandActs } from '../../shell/window.view'
 import { accountOptions } from '../payments/payment.view'
 import { applyFeed, type FeedLine, type FeedResult, IN_EXPENSES, readFeed } from './feed'
@@ -84,7 +84,7 @@ function noteOn({ open, why, match, amount }: FeedLine): string | false | undefi
 function drawText(line: FeedLine): Html {
   const note = noteOn(line)
   return html`
-    <bdi title="${line.desc}">${line.desc}</bdi>
+    <bdi title="${typed(line.desc)}">${typed(line.desc)}</bdi>
     ${note && html`<div class="under whole"><span class="${line.why && 'bad'}">${note}</span></div>`}`
 }
 
@@ -92,7 +92,7 @@ const table = lines<FeedLine>({
   key: 'bfl',
   lines: () => S._bf?.lines ?? [],
   fields: [
-    { key: 'date', label: 'Date', letters: 11, draw: ({ date }) => html`<bdi>${fdate(date)}</bdi>` },
+    { key: 'date', label: 'Date', letters: 13, draw: ({ date }) => html`<bdi>${fdate(date)}</bdi>` },
     { key: 'desc', label: 'Description', room: 3, draw: drawText },
     {
       key: 'amount',
@@ -113,7 +113,7 @@ const table = lines<FeedLine>({
       key: 'cat',
       label: 'Category',
       room: 1.5,
-      options: () => named(SET().expCats),
+      options: () => typedNames(SET().expCats),
       when: ({ match, act }) => !match && act === 'exp',
       instead: ({ match, act }) => !match && act === 'inc' && html`<bdi>Other income</bdi>`,
     },

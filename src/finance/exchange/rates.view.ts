@@ -10,7 +10,7 @@ import type { Field } from '../../core/ui/forms/form'
 import { standingForm } from '../../core/ui/forms/standing'
 import { CO, F, fdate, SET } from '../../core/ui/state'
 import { today, ymd } from '../../core/values/dates'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { inOrder } from '../../core/values/values'
 import { onReport } from '../../shell/reportlinks.view'
 import { lockable, SET_CARDS } from '../../shell/settings.view'
@@ -78,11 +78,11 @@ const newest = () =>
 
 function drawRate(entry: ExchangeRate, isCorrected: boolean): Html {
   const { id, date, cur, rate, src, by, at, note } = entry
-  const words = [isCorrected && 'corrected later', note].filter(Boolean).join(' · ')
   return html`
     <tr id="fx-${id}" class="${isCorrected && 'muted'}">
-      <td>${fdate(date)}</td><td>${cur}</td><td class="n">${rate}</td><td dir="auto">${src || 'manual'}</td>
-      <td>${[by, at && fdate(ymd(Date.parse(at)))].filter(Boolean).join(' · ')}</td><td dir="auto">${words}</td>
+      <td>${fdate(date)}</td><td>${cur}</td><td class="n">${rate}</td><td dir="auto">${src ? typed(src) : 'manual'}</td>
+      <td>${by && typed(by)}${by && at && ' · '}${at && fdate(ymd(Date.parse(at)))}</td>
+      <td dir="auto">${isCorrected && 'corrected later'}${isCorrected && note && ' · '}${typed(note)}</td>
     </tr>`
 }
 

@@ -8,7 +8,7 @@ import { closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/forms/form'
 import { CO, F, fdate, money } from '../../core/ui/state'
 import { addDays, monthEnd, monthStart, today } from '../../core/values/dates'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { bandActs } from '../../shell/window.view'
 import { fxOpenItems, type OpenForeignItem, revalChecks, revalue } from './revaluation'
 
@@ -29,7 +29,7 @@ const fxRevalPost = action('fxRevalPost', { edit: 'books' }, (given = '') => {
 
 const drawItem = ({ document, bal, booked, rate, diff }: OpenForeignItem): Html => html`
   <tr>
-    <td dir="auto">${document.number} · ${document.partyName}</td>
+    <td dir="auto">${typed(document.number)} · ${typed(document.partyName)}</td>
     <td>${document.cur}</td>
     <td class="n">${fmtNumber(CO(), bal, curDec(CO(), document.cur))}</td>
     <td class="n">${Number((booked / bal).toPrecision(8))}</td>

@@ -10,7 +10,7 @@ import { action, FILES, onClick, onFiles, ROW } from '../../core/ui/actions'
 import { askForGood, askText, cancelButton, closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { type Field, form } from '../../core/ui/forms/form'
 import { lines } from '../../core/ui/forms/lines'
-import { named, orNone } from '../../core/ui/forms/options'
+import { named, orNone, typedNames } from '../../core/ui/forms/options'
 import { recordEditors } from '../../core/ui/forms/records'
 import type { RowAction } from '../../core/ui/list/table'
 import { shrink } from '../../core/ui/output/pictures'
@@ -113,7 +113,7 @@ export const expenseFields: Field<ExpenseDraft>[] = [
   {
     key: 'category',
     label: 'Category',
-    options: () => named([...SET().expCats, NEW_CATEGORY]),
+    options: () => [...typedNames(SET().expCats), ...named([NEW_CATEGORY])],
     changed(draft, before) {
       if (draft.category !== NEW_CATEGORY) return
       draft.category = String(before)

@@ -7,7 +7,7 @@ import { spendingIn } from '../../core/trade/turnover'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { openDialogs } from '../../core/ui/dialogs'
 import { drawFigures } from '../../core/ui/figures'
-import { named } from '../../core/ui/forms/options'
+import { typedNames } from '../../core/ui/forms/options'
 import { dashRange } from '../../core/ui/forms/period'
 import { inDates } from '../../core/ui/list/filters'
 import { list } from '../../core/ui/list/list'
@@ -16,7 +16,8 @@ import { saveFile } from '../../core/ui/output/save'
 import { stPill } from '../../core/ui/pills'
 import { CO, counted, F, money, SET } from '../../core/ui/state'
 import { lastMonths, monthEnd, nameOfMonth, today } from '../../core/values/dates'
-import { type Html, html, typed } from '../../core/values/html'
+import { called, isGiven } from '../../core/values/given'
+import { type Html, html } from '../../core/values/html'
 import { num, sumsBy } from '../../core/values/values'
 import { barChart, CAT_COLORS, donut } from '../../printing/charts'
 import { SHORTCUTS } from '../../shell/menu/keys.view'
@@ -31,7 +32,7 @@ function colorOf(category: string): string {
   return CAT_COLORS.at(at < 0 ? -1 : at % CAT_COLORS.length) ?? ''
 }
 
-const drawCategory = (name: string) => html`<span class="kind" style="--c: ${colorOf(name)}">${typed(name)}</span>`
+const drawCategory = (name: string) => html`<span class="kind" style="--c: ${colorOf(name)}">${called(name)}</span>`
 
 const whatFor = ({ lines }: Expense) =>
   lines.map(line => (expQty(line) === 1 ? line.desc : `${qfmt(CO(), line.qty)} × ${line.desc}`)).join(', ')
@@ -56,6 +57,7 @@ const expenses = list<Expense>({
       key: 'category',
       label: 'Category',
       value: ({ category }) => category,
+      words: ({ category }) => isGiven(category),
       draw: (_, { category }) => drawCategory(category),
     },
     { key: 'lines', label: 'What was bought', value: whatFor, extra: true },
@@ -81,7 +83,7 @@ const expenses = list<Expense>({
       key: 'category',
       label: 'Category',
       chips: true,
-      options: () => [['', 'All categories'], ...named(SET().expCats)],
+      options: () => [['', 'All categories'], ...typedNames(SET().expCats)],
       draw: drawCategory,
       keeps: chosen => expense => expense.category === chosen,
     },

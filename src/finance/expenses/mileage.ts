@@ -4,6 +4,7 @@ import { whole } from '../../core/records/records'
 import { xset } from '../../core/settings/extras'
 import { feature } from '../../core/settings/features'
 import { today } from '../../core/values/dates'
+import { given } from '../../core/values/given'
 import { type Figure, num } from '../../core/values/values'
 import { addCategory, newExpense, storeExpense } from './expenses'
 
@@ -49,7 +50,7 @@ export function measure(trip: Trip) {
   if (num(trip.start) && num(trip.end) > num(trip.start)) trip.km = Number((num(trip.end) - num(trip.start)).toFixed(3))
 }
 
-const CATEGORY = 'Fuel & mileage'
+const CATEGORY = given('Fuel & mileage')
 
 /** Stores a trip as an expense. Its rate is proposed for the next one. Answers what the user is told when it has to wait. */
 export function storeTrip(company: Company, trip: Trip): string | undefined {

@@ -5,7 +5,7 @@ import { action, onClick } from '../../core/ui/actions'
 import { openModal, toast } from '../../core/ui/dialogs'
 import { storedForm } from '../../core/ui/forms/form'
 import { CO, counted, F, money, SET } from '../../core/ui/state'
-import { html } from '../../core/values/html'
+import { html, typed } from '../../core/values/html'
 import { openDraft } from '../../documents/editor/draft.view'
 import { bandActs } from '../../shell/window.view'
 import { interestByCustomer, interestNote } from './interest'
@@ -43,7 +43,7 @@ function drawCustomers() {
             const interest = rows.reduce((sum, { int }) => sum + int, 0)
             return html`
               <tr>
-                <td dir="auto"><b>${rows[0]?.d.partyName}</b></td>
+                <td dir="auto"><b>${typed(rows[0]?.d.partyName)}</b></td>
                 <td>${rows.map(({ d, bal, days }) => html`<div>${d.number}: ${money(bal)} × ${counted(days, 'day')}</div>`)}</td>
                 <td class="n"><b>${money(interest)}</b></td>
                 <td class="rowacts">

@@ -1,11 +1,12 @@
 import { BOOK_TABS } from '../../books/accounting/books.view'
-import { ledgerInfo } from '../../books/ledgers'
+import { isOurs, ledgerInfo } from '../../books/ledgers'
 import { inText } from '../../core/kinds/collections'
 import { stored } from '../../core/kinds/references'
 import { taxName } from '../../core/money/region'
 import { byId } from '../../core/records/records'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { recordDialog, recordEditors } from '../../core/ui/forms/records'
+import { shortFor } from '../../core/ui/language/language'
 import { list } from '../../core/ui/list/list'
 import { CO, fdate } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
@@ -49,7 +50,7 @@ const deferSched = action('deferSched', { view: 'books' }, (id = '') =>
       cells: [String(k), fdate(date), amt, left],
     }))
     const what = deferral.kind === 'prepaid' ? 'Expense' : 'Income'
-    return drawSchedule(['#', 'Date', `${what} for the month`, 'Left'], rows)
+    return drawSchedule(['#', 'Date', `${what} for the month`, shortFor('Left', 'Amount left')], rows)
   }),
 )
 
@@ -60,8 +61,14 @@ const deferrals = list<Deferral>({
   rows: () => CO().deferrals,
   columns: [
     { key: 'name', label: 'Name', value: ({ name }) => name, draw: text => html`<b>${text}</b>` },
-    { key: 'kind', label: 'Kind', kind: 'code', value: ({ kind }) => DEFERRALS[kind].name },
-    { key: 'ledger', label: 'Ledger', value: ({ ledger }) => ledgerInfo(CO(), ledger).name, extra: true },
+    { key: 'kind', label: 'Kind', kind: 'code', value: ({ kind }) => DEFERRALS[kind].name, words: true },
+    {
+      key: 'ledger',
+      label: 'Ledger',
+      value: ({ ledger }) => ledgerInfo(CO(), ledger).name,
+      words: ({ ledger }) => isOurs(CO(), ledgerInfo(CO(), ledger).name),
+      extra: true,
+    },
     { key: 'start', label: 'From', kind: 'date', value: ({ start }) => start, extra: true },
     { key: 'months', label: 'Months', kind: 'number', value: ({ months }) => months, extra: true },
     { key: 'amount', label: 'Amount', kind: 'money', value: ({ amount }) => amount },

@@ -15,6 +15,7 @@ import { derivedFrom } from '../../core/records/derived'
 import { byId, put, whole } from '../../core/records/records'
 import { F, feature } from '../../core/settings/features'
 import { addMonths, today } from '../../core/values/dates'
+import { given } from '../../core/values/given'
 import { type Figure, gid, num } from '../../core/values/values'
 
 feature('loans', { group: 'ERP', label: 'Loans & EMI' })
@@ -154,6 +155,8 @@ export function loanPay(company: Company, id: string, instalment: number) {
   })
 }
 
+const INTEREST = `X:${given('Loan interest')}`
+
 const loans: JournalSource = (company, post) => {
   if (!F(company, 'loans')) return
   for (const { id, name, amount, date, accountId, paid } of company.loans) {
@@ -163,7 +166,7 @@ const loans: JournalSource = (company, post) => {
     post({ date, ref: 'LOAN', type: 'Loan received', narr: name, lines: received, src })
     for (const { i, date, pr, int, accountId: payer } of paid) {
       const money = moneyLedger(company, payer || accountId)
-      const lines = [debit(ledger, pr), debit('X:Loan interest', int), credit(money, pr + int)]
+      const lines = [debit(ledger, pr), debit(INTEREST, int), credit(money, pr + int)]
       const part = { ...src, part: String(i) }
       post({ date, ref: 'EMI', type: 'Loan instalment', narr: `${name} #${i}`, lines, src: part })
     }
@@ -184,6 +187,7 @@ const expected = (company: Company, _: string, upto: string): ExpectedMoney[] =>
 export function install() {
   ledgerKinds.push({
     prefix: LEDGER,
+    isOurs: true,
     info: ({ loans }, id) => ({ name: `Loan · ${byId(loans, id)?.name ?? ''}`, group: 'loans' }),
     list: ({ loans }) => loans.map(({ id }) => LEDGER + id),
   })

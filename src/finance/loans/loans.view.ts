@@ -120,7 +120,8 @@ export function install() {
           .filter(({ date }) => date >= from && date <= to)
           .map(({ date, emi }) => ({
             date,
-            title: `EMI ${money(emi)} · ${loan.name}`,
+            title: `EMI ${money(emi)}`,
+            about: loan.name,
             on: onClick(goToBooks, 'loans'),
           })),
       ),

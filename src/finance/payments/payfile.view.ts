@@ -13,7 +13,7 @@ import { list } from '../../core/ui/list/list'
 import { saveFile } from '../../core/ui/output/save'
 import { CO, fdate, money, S, SET } from '../../core/ui/state'
 import { addDays, today } from '../../core/values/dates'
-import { html } from '../../core/values/html'
+import { html, typed } from '../../core/values/html'
 import { groupBy } from '../../core/values/values'
 import { withoutLocked } from '../../documents/access.view'
 import { amountIn } from '../../documents/lists/columns.view'
@@ -53,9 +53,9 @@ const payFileTick = action('payFileTick', {}, (id: string, on: boolean) => {
   else S.payingBills?.delete(id)
 })
 
-const supIban = action('supIban', { edit: 'supp' }, (id: string, typed: string) => {
-  setSupplierAccount(CO(), id, typed)
-  const fault = accountFault(accountNumber(typed))
+const supIban = action('supIban', { edit: 'supp' }, (id: string, given: string) => {
+  setSupplierAccount(CO(), id, given)
+  const fault = accountFault(accountNumber(given))
   if (fault) toast(fault, 'bad')
 })
 
@@ -63,9 +63,9 @@ const supIban = action('supIban', { edit: 'supp' }, (id: string, typed: string) 
 function drawAccount(doc: Doc) {
   const { id, partyId, partyName } = doc
   const number = supplierAccount(CO(), doc)
-  if (number && !accountFault(number)) return html`${number}`
+  if (number && !accountFault(number)) return typed(number)
   if (!byId(CO().suppliers, partyId) || !mayEdit('supp')) return html`<span class="bad">${number || 'Missing'}</span>`
-  return html`<input id="payfile-${id}-iban" class="bad" value="${number}" placeholder="${accountName(CO())}" aria-label="${accountName(CO())} of ${partyName}" aria-invalid="true" ${onChange(supIban, partyId ?? '', VALUE)}>`
+  return html`<input id="payfile-${id}-iban" class="bad" value="${number}" placeholder="${accountName(CO())}" aria-label="${accountName(CO())} · ${typed(partyName)}" aria-invalid="true" ${onChange(supIban, partyId ?? '', VALUE)}>`
 }
 
 /** What the supplier has with us already could pay some of a bill. */
@@ -95,13 +95,14 @@ const bills = list<Doc>({
     { key: 'number', label: 'Bill', kind: 'code', value: ({ number }) => number },
     { key: 'ref', label: 'Reference', value: ({ ref }) => ref, behind: 'number' },
     { key: 'party', label: 'Supplier', value: ({ partyName }) => partyName },
-    { key: 'account', label: 'On account', value: onAccount, behind: 'party', unsought: true },
+    { key: 'account', label: 'On account', value: onAccount, words: true, behind: 'party', unsought: true },
     {
       key: 'iban',
       label: () => accountName(CO()),
       kind: 'code',
       // Where there is none, it leaves room to type one.
       value: doc => supplierAccount(CO(), doc) || 'Missing'.padEnd(50),
+      words: doc => !supplierAccount(CO(), doc),
       draw: (_, doc) => drawAccount(doc),
       control: true,
     },

@@ -41,6 +41,7 @@ import { list, toAdd } from '../../core/ui/list/list'
 import { drawListTabs, type ListTab } from '../../core/ui/list/tabs'
 import { stPill } from '../../core/ui/pills'
 import { CO, counted, F, fdate, money } from '../../core/ui/state'
+import { isGiven } from '../../core/values/given'
 import { html } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { docNext } from '../../documents/editor/draft.view'
@@ -195,14 +196,27 @@ const all = list<Payment>({
       words: true,
       draw: (way, payment) => html`<span class="pill ${isIn(payment) ? 'st-paid' : 'st-overdue'}">${way}</span>`,
     },
-    { key: 'document', label: 'Document', value: payment => purposeOf(CO(), payment).number },
-    { key: 'kind', label: 'Kind', value: payment => purposeOf(CO(), payment).kind, behind: 'document' },
+    {
+      key: 'document',
+      label: 'Document',
+      value: payment => purposeOf(CO(), payment).number,
+      words: ({ docId, expId }) => !docId && !expId,
+    },
+    { key: 'kind', label: 'Kind', value: payment => purposeOf(CO(), payment).kind, words: true, behind: 'document' },
     { key: 'party', label: 'Party', value: payment => purposeOf(CO(), payment).party },
-    { key: 'method', label: 'Method', kind: 'code', value: ({ method }) => method, extra: true },
+    {
+      key: 'method',
+      label: 'Method',
+      kind: 'code',
+      value: ({ method }) => method,
+      words: payment => !ownMethod(payment).length,
+      extra: true,
+    },
     {
       key: 'account',
       label: 'Account',
       value: payment => (isMoney(payment) ? accountOf(CO(), payment.accountId)?.name : ''),
+      words: ({ accountId }) => isGiven(accountOf(CO(), accountId)?.name),
       extra: true,
     },
     { key: 'note', label: 'Note', value: ({ note }) => note, extra: true },

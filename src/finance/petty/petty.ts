@@ -14,6 +14,7 @@ import { firstSettings } from '../../core/settings/settings'
 import { type Expense, expBalance, expTotals, payForExp } from '../../core/trade/expenses'
 import { partyNamed } from '../../core/trade/parties'
 import { today } from '../../core/values/dates'
+import { given } from '../../core/values/given'
 import { type Figure, gid, inOrder, num } from '../../core/values/values'
 import { newTransfer, storeTransfer } from '../accounts'
 import { addExpense, expenseCorrected } from '../expenses/expenses'
@@ -51,7 +52,7 @@ export const funds = derived(({ accounts }: Company): readonly CashAccount[] => 
 
 export const newFund = (): CashAccount => ({
   id: `ac${gid()}`,
-  name: 'Petty cash',
+  name: given('Petty cash'),
   type: 'cash',
   number: '',
   opening: 0,

@@ -9,6 +9,7 @@ import { list } from '../../core/ui/list/list'
 import { drawListTabs, type ListTab } from '../../core/ui/list/tabs'
 import { CO, F, fdate, money, S } from '../../core/ui/state'
 import { monthStart, monthText, today } from '../../core/values/dates'
+import { called, isGiven } from '../../core/values/given'
 import { type Html, html } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { go, NAV, VIEWS } from '../../shell/menu/menu.view'
@@ -50,7 +51,7 @@ const drawFunds = (): Html | false =>
   funds(CO()).length > 1 &&
   html`
     <select id="pc-fund" aria-label="Fund" ${onChange(setFund, VALUE)}>
-      ${funds(CO()).map(({ id, name }) => html`<option value="${id}" ${id === shownFund()?.id && 'selected'}>${name}</option>`)}
+      ${funds(CO()).map(({ id, name }) => html`<option value="${id}" ${id === shownFund()?.id && 'selected'}>${called(name)}</option>`)}
     </select>`
 
 /** What was taken out of it since it was full. */
@@ -75,7 +76,7 @@ const fundList = list<CashAccount>({
   view: 'exp',
   rows: () => funds(CO()),
   columns: [
-    { key: 'name', label: 'Fund', value: ({ name }) => name },
+    { key: 'name', label: 'Fund', value: ({ name }) => name, words: ({ name }) => isGiven(name) },
     { key: 'custodian', label: 'Kept by', value: ({ custodian }) => custodian },
     { key: 'float', label: 'Float', kind: 'money', value: ({ float }) => num(float) },
     {
@@ -107,7 +108,13 @@ const voucherList = list<Expense>({
     { key: 'number', label: 'Voucher', kind: 'code', value: ({ number }) => number },
     { key: 'payee', label: 'Paid to', value: ({ payee }) => payee },
     { key: 'desc', label: 'For', value: ({ desc }) => desc },
-    { key: 'category', label: 'Category', value: ({ category }) => category, extra: true },
+    {
+      key: 'category',
+      label: 'Category',
+      value: ({ category }) => category,
+      words: ({ category }) => isGiven(category),
+      extra: true,
+    },
     {
       key: 'tax',
       label: () => taxName(CO()),
@@ -141,7 +148,13 @@ const book = list<PettyRow>({
   columns: [
     { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
     { key: 'ref', label: 'Ref', kind: 'code', value: ({ ref }) => ref },
-    { key: 'details', label: 'Details', value: ({ details }) => details },
+    {
+      key: 'details',
+      label: 'Details',
+      value: ({ details }) => details,
+      // Vouchers name who was paid.
+      words: ({ id, ref }) => id === 'opening' || ref === 'TRF',
+    },
     { key: 'received', label: 'Received', kind: 'money', value: ({ received }) => received || false, total: true },
     { key: 'paid', label: 'Paid', kind: 'money', value: ({ paid }) => paid || false, total: true },
     { key: 'balance', label: 'Balance', kind: 'money', value: ({ balance }) => balance },
@@ -169,8 +182,14 @@ const sums = list<PettySum>({
       kind: 'code',
       value: ({ month }) => month,
       text: ({ month }) => monthText(month),
+      words: true,
     },
-    { key: 'category', label: 'Category', value: ({ category }) => category },
+    {
+      key: 'category',
+      label: 'Category',
+      value: ({ category }) => category,
+      words: ({ category }) => isGiven(category),
+    },
     { key: 'count', label: 'Vouchers', kind: 'number', value: ({ count }) => count, total: true },
     { key: 'tax', label: () => taxName(CO()), kind: 'money', value: ({ tax }) => tax, total: true },
     { key: 'total', label: 'Total', kind: 'money', value: ({ total }) => total, total: true },

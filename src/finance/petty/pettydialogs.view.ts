@@ -6,13 +6,13 @@ import { byId } from '../../core/records/records'
 import { action, FILES, onClick, onFiles } from '../../core/ui/actions'
 import { askConfirm, closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/forms/form'
-import { choicesOf, named } from '../../core/ui/forms/options'
+import { choicesOf, shownName, typedNames } from '../../core/ui/forms/options'
 import { showList } from '../../core/ui/list/tabs'
 import { shrink } from '../../core/ui/output/pictures'
 import { CO, money, S, SET } from '../../core/ui/state'
 import { _b64 } from '../../core/values/base64'
 import { today } from '../../core/values/dates'
-import { html } from '../../core/values/html'
+import { html, typed } from '../../core/values/html'
 import { offeredRates } from '../../tax/rates.view'
 import {
   doubtsAboutPetty,
@@ -42,7 +42,7 @@ export const openFund = action('pcOpen', {}, (fund: string, tab = 'book') => {
 const isNew = ({ id }: CashAccount) => !byId(CO().accounts, id)
 
 const fundForm = form<FundDraft>('pcf', [
-  { key: 'name', label: 'Name' },
+  { key: 'name', label: 'Name', shown: shownName },
   { key: 'custodian', label: 'Kept by (custodian)' },
   { key: 'float', label: 'Fixed float (top-up back to)', kind: 'money' },
   {
@@ -85,7 +85,8 @@ const voucherForm = form<PettyVoucher>('pcv', [
   {
     key: 'fund',
     label: 'Fund',
-    options: () => funds(CO()).map(({ id, name }) => [id, `${name} (${money(accBalance(CO(), id))})`] as const),
+    options: () =>
+      funds(CO()).map(({ id, name }) => [id, typed(`${shownName(name)} (${money(accBalance(CO(), id))})`)] as const),
   },
   { key: 'date', label: 'Date', kind: 'date', next: 'payee' },
   {
@@ -95,7 +96,7 @@ const voucherForm = form<PettyVoucher>('pcv', [
     suggested: () => CO().suppliers.map(({ name }) => [name, ''] as const),
     next: 'desc',
   },
-  { key: 'category', label: 'Category', options: () => named(SET().expCats) },
+  { key: 'category', label: 'Category', options: () => typedNames(SET().expCats) },
   { key: 'desc', label: 'For (details)', width: 'wide', hint: 'e.g. Nails and glue for workshop', next: 'amount' },
   { key: 'amount', label: () => `Amount (before ${taxName(CO())})`, kind: 'money', next: 'tax' },
   {

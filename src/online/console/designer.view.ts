@@ -5,6 +5,7 @@ import { askConfirm, toast } from '../../core/ui/dialogs'
 import { type Form, form } from '../../core/ui/forms/form'
 import { fill, type Input, inputDrawer } from '../../core/ui/forms/input'
 import { icon } from '../../core/ui/icons'
+import { shortFor } from '../../core/ui/language/language'
 import { preview } from '../../core/ui/output/preview'
 import { CO, S } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
@@ -209,7 +210,7 @@ const BLOCK: Input<TextBlock>[] = [
     key: 'align',
     label: 'Alignment',
     options: () => [
-      ['left', 'Left'],
+      ['left', shortFor('Left', 'On the left')],
       ['center', 'Centre'],
       ['right', 'Right'],
     ],

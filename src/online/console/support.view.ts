@@ -6,7 +6,7 @@ import { reason } from '../../core/ui/attempt'
 import { toast } from '../../core/ui/dialogs'
 import { standingForm } from '../../core/ui/forms/standing'
 import { CO, ftime, S } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { SET_CARDS } from '../../shell/settings.view'
 import { ADMIN } from '../../shell/users/userdialog.view'
 import { CS, cloudRPC } from '../link/link'
@@ -92,7 +92,7 @@ function drawHistory({ grants } = S): Html {
         ${grants.map(
           ({ id, created, by, reason, expires, reads, active }) => html`
             <tr id="grant-${id}">
-              <td>${ftime(created)}</td><td dir="auto">${by}</td><td class="wrap" dir="auto">${reason}</td>
+              <td>${ftime(created)}</td><td dir="auto">${typed(by)}</td><td class="wrap" dir="auto">${typed(reason)}</td>
               <td>${ftime(expires)}</td><td class="n">${reads}</td>
               <td>${active ? html`<button class="btn low" ${onClick(supEnd, id)}>End now</button>` : 'ended'}</td>
             </tr>`,

@@ -4,7 +4,7 @@ import { drawFacts } from '../../core/ui/facts'
 import { form } from '../../core/ui/forms/form'
 import { saveFile } from '../../core/ui/output/save'
 import { fdate, ftime } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { groupBy } from '../../core/values/values'
 import { asOperator, DEV_TABS, devPanel, timeOf } from './console.view'
 import { type CompanyRow, devCompanies, devRPC } from './operator'
@@ -19,13 +19,13 @@ const drawCompany = (company: CompanyRow): Html => {
   const { id, created, users, records, last, support, suspended, note } = company
   return html`
     <tr id="devco-${id}">
-      <td class="wrap" dir="auto"><b>${nameOf(company)}</b><div class="muted small">${id}</div></td>
+      <td class="wrap" dir="auto"><b>${typed(nameOf(company))}</b><div class="muted small">${typed(id)}</div></td>
       <td>${fdate(created.slice(0, 10))}</td>
       <td class="n">${users}</td>
       <td class="n">${records}</td>
       <td>${last && ftime(last)}</td>
       <td>${support ? `until ${timeOf(support)}` : 'not allowed'}</td>
-      <td class="wrap">${suspended ? html`<b class="bad">Suspended</b><div class="muted small" dir="auto">${note}</div>` : 'Active'}</td>
+      <td class="wrap">${suspended ? html`<b class="bad">Suspended</b><div class="muted small" dir="auto">${typed(note)}</div>` : 'Active'}</td>
       <td class="rowacts">
         <button class="btn low" ${onClick(devSuspend, id, !suspended)}>${suspended ? 'Activate' : 'Suspend'}</button>
         <button class="btn low" ${!support && html`disabled title="The company Admin has not allowed support access"`} ${onClick(devSupport, id)}>Support view</button>
@@ -83,7 +83,7 @@ const devSupport = action('devSupport', {}, async (id: string) => {
     <p>Allowed by the company Admin until ${ftime(until)}. This read was logged on the server. Nothing can be changed from here.</p>
     <div class="tbl"><table>
       <thead><tr><th>Table</th><th class="n">Records</th></tr></thead>
-      <tbody>${tables.map(([table, own]) => html`<tr><td>${table}</td><td class="n">${own.length}</td></tr>`)}</tbody>
+      <tbody>${tables.map(([table, own]) => html`<tr><td>${typed(table)}</td><td class="n">${own.length}</td></tr>`)}</tbody>
     </table></div>
     ${rows.length >= MOST && html`<p>First 1,000 records.</p>`}`
   pulled = { id, rows }
@@ -186,7 +186,7 @@ async function loadLog() {
       <tbody>
         ${lines.map(
           ({ at, who, what, company, detail }) => html`
-            <tr><td>${ftime(at, true)}</td><td dir="auto">${who}</td><td>${what}</td><td>${company}</td><td class="wrap" dir="auto">${Object.keys(detail).length > 0 && JSON.stringify(detail).slice(0, 140)}</td></tr>`,
+            <tr><td>${ftime(at, true)}</td><td dir="auto">${typed(who)}</td><td>${typed(what)}</td><td>${typed(company)}</td><td class="wrap" dir="auto">${Object.keys(detail).length > 0 && typed(JSON.stringify(detail).slice(0, 140))}</td></tr>`,
         )}
       </tbody>
     </table></div>`

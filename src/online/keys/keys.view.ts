@@ -9,7 +9,7 @@ import { form } from '../../core/ui/forms/form'
 import { copyText } from '../../core/ui/output/copytext'
 import { render } from '../../core/ui/page'
 import { CO, fdate, ftime, SET } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { SET_CARDS } from '../../shell/settings.view'
 import { callsFor } from '../sync/run'
 import { API_TABLES, API_WRITE, type ApiCall, type ApiKey, HOOK_EVENTS, newHook, newKey, type Webhook } from './keys'
@@ -97,8 +97,8 @@ const drawKeys = () => html`
     <tbody>${told.keys.map(
       ({ name, prefix, scopes, last_used, revoked }) => html`
         <tr id="key-${prefix}" class="${revoked && 'muted'}">
-          <td><span dir="auto">${name}</span><br><code class="small">${prefix}…</code></td>
-          <td class="wrap">${scopes.join(', ')}</td>
+          <td><span dir="auto">${typed(name)}</span><br><code class="small">${prefix}…</code></td>
+          <td class="wrap">${typed(scopes.join(', '))}</td>
           <td>${last_used ? `used ${fdate(last_used.slice(0, 10))}` : 'never used'}</td>
           <td>${revoked ? 'revoked' : html`<button class="btn low" ${onClick(apiRevoke, prefix)}>Revoke</button>`}</td>
         </tr>`,
@@ -111,8 +111,8 @@ const drawHooks = () => html`
     <tbody>${told.hooks.map(
       ({ id, url, events, last_status, fails }) => html`
         <tr id="${id}">
-          <td class="wrap">${url}</td>
-          <td class="wrap">${events.join(', ')}</td>
+          <td class="wrap">${typed(url)}</td>
+          <td class="wrap">${typed(events.join(', '))}</td>
           <td>${last_status ?? 'not sent yet'}${fails > 0 && ` · ${fails} failures`}</td>
           <td><button class="btn low" ${onClick(apiHookDel, id)}>Delete</button></td>
         </tr>`,
@@ -195,7 +195,7 @@ const drawCalls = (calls: readonly ApiCall[]) => html`
     <thead><tr><th>When</th><th>Key</th><th>Scope</th></tr></thead>
     <tbody>${calls.map(
       ({ id, at, prefix, scope }) =>
-        html`<tr id="call-${id}"><td>${ftime(at, true)}</td><td><code>${prefix}…</code></td><td>${scope}</td></tr>`,
+        html`<tr id="call-${id}"><td>${ftime(at, true)}</td><td><code>${prefix}…</code></td><td>${typed(scope)}</td></tr>`,
     )}</tbody>
   </table></div>`
 

@@ -14,7 +14,7 @@ import { askConfirm, openModal, toast } from '../../core/ui/dialogs'
 import { renewForms } from '../../core/ui/forms/standing'
 import { CO, openCompany } from '../../core/ui/state'
 import { ftime } from '../../core/values/dates'
-import { html } from '../../core/values/html'
+import { html, typed } from '../../core/values/html'
 import { renewDrafts, renewRows } from '../../payroll/pay/runs'
 import { renewCosts } from '../../projects/time'
 import { takeNewer } from '../../shell/boot.view'
@@ -108,7 +108,7 @@ function drawConflicts() {
           return html`
             <tr id="conf-${conflict.id}">
               <td dir="auto">${conflictLabel(conflict)}${others > 0 && html` <span class="muted small">and ${others} more that changed with it</span>`}<br><span class="muted small">${ftime(CO(), conflict.at)}</span></td>
-              <td dir="auto">${conflict.by || '—'}</td>
+              <td dir="auto">${typed(conflict.by || '—')}</td>
               <td dir="auto" class="wrap">${theirs}</td>
               <td dir="auto" class="wrap">${mine}</td>
               <td class="row">
@@ -132,7 +132,7 @@ const renumberDoc = action('renumber', { edit: ['sales', 'purch'] }, (companyId:
 
 const drawDuplicate = ({ cid, a, b }: Duplicate) => html`
   <li class="row">
-    <span dir="auto">${b.number} – ${a.partyName} / ${b.partyName}</span>
+    <span dir="auto">${b.number} – ${typed(a.partyName)} / ${typed(b.partyName)}</span>
     <button class="btn low" ${onClick(renumberDoc, cid, b.id)}>Give the second one a new number</button>
   </li>`
 

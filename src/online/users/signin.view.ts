@@ -11,7 +11,7 @@ import { finish, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/forms/form'
 import { keepers } from '../../core/ui/forms/unfinished'
 import { CO } from '../../core/ui/state'
-import { html } from '../../core/values/html'
+import { html, typed } from '../../core/values/html'
 import { type Figure, num } from '../../core/values/values'
 import { SET_CARDS } from '../../shell/settings.view'
 import { myPwModal, signInCard } from '../../shell/users/signin.view'
@@ -137,7 +137,7 @@ const drawIdle = () =>
     </label>`
 
 const drawPlace = () => html`
-  <p class="small"><span dir="auto">${CO().settings.name}</span>${CLOUD()?.on && html` · <b class="good">● online company data</b>`}</p>
+  <p class="small"><span dir="auto">${typed(CO().settings.name)}</span>${CLOUD()?.on && html` · <b class="good">● online company data</b>`}</p>
   ${installHint()}`
 
 export function install() {

@@ -8,7 +8,7 @@ import { action, onClick } from '../../core/ui/actions'
 import { closeModal, finish, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/forms/form'
 import { CO, fdate } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { dashAlerts } from '../../shell/dashboard.view'
 import { openSettings, SET_CARDS } from '../../shell/settings.view'
 import { signInCard } from '../../shell/users/signin.view'
@@ -97,9 +97,9 @@ function drawWaiting(): Html | false {
           ${users.map(
             ({ id, name, asked = '', note }) => html`
               <tr id="waiting-${id}">
-                <td dir="auto"><b>${name}</b></td>
+                <td dir="auto"><b>${typed(name)}</b></td>
                 <td>${fdate(asked.slice(0, 10))}</td>
-                <td class="rest" dir="auto" title="${note}">${note}</td>
+                <td class="rest" dir="auto" title="${typed(note)}">${typed(note)}</td>
                 <td>
                   <button class="btn low" ${onClick(approveUser, id)}>Approve…</button>
                   <button class="btn low quiet" ${onClick(rejectUser, id)}>Reject</button>

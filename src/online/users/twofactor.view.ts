@@ -9,7 +9,7 @@ import { form } from '../../core/ui/forms/form'
 import { saveFile } from '../../core/ui/output/save'
 import { renderSoon } from '../../core/ui/page'
 import { CO, SET } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { qrImage } from '../../printing/payqr'
 import { SET_CARDS } from '../../shell/settings.view'
 import { CS, cloudRPC } from '../link/link'
@@ -137,7 +137,7 @@ const drawUsers = (users: NonNullable<Status['users']>) => html`
       ${users.map(
         ({ uid, name, on }) => html`
           <tr id="mfa-${uid}">
-            <td dir="auto">${name}</td>
+            <td dir="auto">${typed(name)}</td>
             <td>${on ? 'On' : 'Off'}</td>
             <td>${on && uid !== currentUser()?.id && html`<button class="btn low" ${onClick(mfaReset, uid)}>Switch off (lost phone)</button>`}</td>
           </tr>`,

@@ -59,6 +59,9 @@ const ATT_BASE: readonly AttendanceCode[] = [
   builtIn('W', 'Weekly off', '#94a3b8'),
 ]
 
+/** Whether we gave a code its name, and nobody changed it. */
+export const isOurName = (name: string) => ATT_BASE.some(base => base.name === name)
+
 /** All codes of a company, those that are switched off too: the built-in ones first. */
 export const attCodes = derived(({ settings }: Company): readonly AttendanceCode[] => {
   const saved = settings.attCodes

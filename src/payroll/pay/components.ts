@@ -39,6 +39,9 @@ const DEF_HEADS: readonly Pick<PayHead, 'k' | 'n' | 'type'>[] = [
   { k: 'uniform', n: 'Uniform', type: 'ded' },
 ]
 
+/** Whether we gave a component its name. Every other one was typed. */
+export const isOurHead = (name: string) => DEF_HEADS.some(({ n }) => n.toUpperCase() === name.toUpperCase())
+
 export const newHead = (type: PayHead['type'] = 'earn'): PayHead => ({
   k: '',
   n: '',

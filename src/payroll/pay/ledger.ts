@@ -4,10 +4,13 @@ import type { Company } from '../../core/company'
 import { money } from '../../core/money/money'
 import { allBy, byId } from '../../core/records/records'
 
+/** Whether the text of a row is ours. That of an entry is what its user noted. */
+export const isToldByUs = ({ src, type }: LedgerRow) => src?.k !== 'emp' || type === 'Gratuity'
+
 /** An employee's ledger. What was set aside for the end of his service stands in it, too, though he isn't owed it yet. */
 export function staffLedger(company: Company, empId: string, from: string, to: string): LedgerRow[] {
   const employee = byId(company.employees, empId)
-  const rows = ledgerRows(company, `E:${empId}`, from, to)
+  const rows: LedgerRow[] = ledgerRows(company, `E:${empId}`, from, to)
   for (const { id, type, date, amount, note } of allBy(company.empTx, 'empId', empId)) {
     if (type !== 'gratuity' || date < from || date > to || (employee && gratDayOf(employee, date) !== undefined))
       continue

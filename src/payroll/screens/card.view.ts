@@ -3,14 +3,16 @@ import { plain, qfmt } from '../../core/money/money'
 import type { Employee } from '../../core/staff'
 import { action, onClick } from '../../core/ui/actions'
 import { cancelButton, closeAllModals, openModal } from '../../core/ui/dialogs'
+import { shortFor } from '../../core/ui/language/language'
 import { CO, fdate, S } from '../../core/ui/state'
 import { addMonths, monthText, p2, stepMonth, today } from '../../core/values/dates'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { onReport } from '../../shell/reportlinks.view'
 import { attCode } from '../attendance/codes'
 import { monthDays, tsRec } from '../attendance/days'
 import { attSummary } from '../attendance/summary'
 import { canPay, employeeOf } from '../employees'
+import { isToldByUs } from '../pay/ledger'
 import { uniformDue } from '../pay/uniforms'
 import { statusClr, statusTxt } from '../status'
 import { employeeDialog } from './employee.view'
@@ -59,13 +61,15 @@ function drawLedger({ id }: Employee): Html {
     <h3>Ledger (last entries)</h3>
     <div class="tbl"><table>
       <thead><tr><th>Date</th><th>Type</th><th>Details</th><th class="n">Earned</th><th class="n">Paid / deducted</th><th class="n">Balance</th></tr></thead>
-      <tbody>${rows.map(
-        ({ date, type, particulars, dr, cr, balance }) => html`
+      <tbody>${rows.map(row => {
+        const { date, type, dr, cr, balance } = row
+        const particulars = isToldByUs(row) ? row.particulars : typed(row.particulars)
+        return html`
           <tr>
             <td>${fdate(date)}</td><td>${type}</td><td class="rest" dir="auto" title="${particulars}">${particulars}</td>
             <td class="n">${cr !== 0 && plain(CO(), cr)}</td><td class="n">${dr !== 0 && plain(CO(), dr)}</td><td class="n">${plain(CO(), 0 - balance)}</td>
-          </tr>`,
-      )}</tbody>
+          </tr>`
+      })}</tbody>
     </table></div>`
 }
 
@@ -84,7 +88,7 @@ function drawCard(employee: Employee): Html {
   return html`
     <div class="row">
       ${drawStatus(employee)}
-      <span dir="auto">${[employee.designation, employee.trade, employee.site].filter(Boolean).join(' · ')}</span>
+      <span dir="auto">${typed([employee.designation, employee.trade, employee.site].filter(Boolean).join(' · '))}</span>
       ${canPay() && html`<span class="push">${drawOwed(employee.id)}</span>`}
     </div>
     <div class="row">
@@ -96,7 +100,7 @@ function drawCard(employee: Employee): Html {
     ${drawDays(employee, month)}
     ${canPay() && drawLedger(employee)}
     <p>
-      Uniform: last ${uniform.last ? fdate(uniform.last) : 'never'} · next due ${monthText(uniform.next)}
+      Uniform: last ${uniform.last ? fdate(uniform.last) : shortFor('never', 'never given')} · next due ${monthText(uniform.next)}
       ${uniform.due && html`<b class="bad">(due now)</b>`}
     </p>`
 }

@@ -4,10 +4,19 @@ import { action, onChange, onClick, onInput, VALUE } from '../../core/ui/actions
 import { toast } from '../../core/ui/dialogs'
 import { type Field, storedForm, tableOf } from '../../core/ui/forms/form'
 import { standingForm } from '../../core/ui/forms/standing'
+import { said } from '../../core/ui/language/language'
 import { CO, SET } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
 import { num } from '../../core/values/values'
-import { ATT_KINDS, type AttendanceCode, addCode, attCodes, deleteCode, saveCodes } from '../attendance/codes'
+import {
+  ATT_KINDS,
+  type AttendanceCode,
+  addCode,
+  attCodes,
+  deleteCode,
+  isOurName,
+  saveCodes,
+} from '../attendance/codes'
 import { workStart } from '../attendance/days'
 import { choosePayroll } from '../pay/settings'
 import { timeOf } from '../timesheet/fields'
@@ -30,7 +39,7 @@ const shown = standingForm<{ codes: Line[] }>(
       table: tableOf<Line, { codes: Line[] }>(() => ({
         fields: [
           { key: 'is', label: 'Code', letters: 5, draw: ({ code }) => html`<b>${code}</b>` },
-          { key: 'name', label: 'Name' },
+          { key: 'name', label: 'Name', shown: name => (isOurName(name) ? said(name) : name) },
           { key: 'counts', label: 'Counts as', letters: 18, tucked: 'name', draw: drawKind },
           { key: 'hours', label: 'Hours (blank = normal)', kind: 'number', letters: 20 },
           { key: 'look', label: 'Colour', letters: 7, draw: drawColor },

@@ -14,6 +14,7 @@ import {
   allHeads,
   fixedPay,
   HEAD_METHODS,
+  isOurHead,
   newHead,
   ownAmount,
   type PayHead,
@@ -23,12 +24,13 @@ import {
 import { salaryAt, salaryEntry } from '../pay/salaries'
 import { shCols } from '../sheet/columns.view'
 import { employeeDialog } from './employee.view'
+import { headShown } from './payfields.view'
 import { STAFF_TABS } from './staff.view'
 
 const EDIT = { edit: 'payroll' }
 
 const component = form<PayHead>('comp', [
-  { key: 'n', label: 'Name', hint: 'e.g. Food allowance, Room rent' },
+  { key: 'n', label: 'Name', hint: 'e.g. Food allowance, Room rent', shown: headShown },
   {
     key: 'type',
     label: 'Type',
@@ -86,14 +88,15 @@ const components = list<Row>({
   view: 'payroll',
   rows: () => allHeads(CO()).map(head => ({ ...head, id: head.k })),
   columns: [
-    { key: 'n', label: 'Component', value: ({ n }) => n },
+    { key: 'n', label: 'Component', value: ({ n }) => n, words: ({ n }) => isOurHead(n) },
     {
       key: 'type',
       label: 'Type',
       kind: 'code',
       value: ({ type }) => (type === 'earn' ? 'Earning (+)' : 'Deduction (−)'),
+      words: true,
     },
-    { key: 'method', label: 'How it is worked out', value: ({ method }) => HEAD_METHODS[method] },
+    { key: 'method', label: 'How it is worked out', value: ({ method }) => HEAD_METHODS[method], words: true },
     {
       key: 'val',
       label: 'Value',
@@ -101,7 +104,12 @@ const components = list<Row>({
       value: ({ val, method }) => (method === 'manual' || method === 'emp' ? false : num(val)),
       text: ({ val, method }) => (method === 'flat' ? money(val) : method.startsWith('pct') ? `${num(val)}%` : ''),
     },
-    { key: 'depts', label: 'Departments', value: ({ depts }) => depts.join(', ') || 'All' },
+    {
+      key: 'depts',
+      label: 'Departments',
+      value: ({ depts }) => depts.join(', ') || 'All',
+      words: ({ depts }) => !depts.length,
+    },
     { key: 'from', label: 'From', kind: 'code', value: ({ from }) => from, extra: true },
     { key: 'to', label: 'To', kind: 'code', value: ({ to }) => to, extra: true },
     {
@@ -109,9 +117,10 @@ const components = list<Row>({
       label: 'Taxable',
       kind: 'code',
       value: ({ type, taxable }) => type === 'earn' && (taxable ? 'Yes' : 'No'),
+      words: true,
       extra: true,
     },
-    { key: 'on', label: 'On', kind: 'code', value: ({ off }) => (off ? 'Off' : 'On') },
+    { key: 'on', label: 'On', kind: 'code', value: ({ off }) => (off ? 'Off' : 'On'), words: true },
   ],
   tools: [() => html`<button class="btn" ${onClick(shCols)}>Master Sheet columns</button>`],
   actions: [{ key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(compModal, ROW) }],
@@ -136,6 +145,7 @@ const profiles = list<Employee>({
       label: 'Pay type',
       kind: 'code',
       value: employee => ({ monthly: 'Monthly', daily: 'Daily', hourly: 'Hourly' })[now(employee).payType ?? 'monthly'],
+      words: true,
     },
     {
       key: 'basic',
@@ -165,7 +175,14 @@ const profiles = list<Employee>({
       extra: true,
     },
     { key: 'fixed', label: 'Fixed / month', kind: 'money', value: employee => fixedPay(now(employee)), total: true },
-    { key: 'via', label: 'Paid through', kind: 'code', value: employee => CHANNELS[chOf(employee)].name, extra: true },
+    {
+      key: 'via',
+      label: 'Paid through',
+      kind: 'code',
+      value: employee => CHANNELS[chOf(employee)].name,
+      words: true,
+      extra: true,
+    },
     {
       key: 'since',
       label: 'Since',

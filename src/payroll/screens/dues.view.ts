@@ -14,7 +14,7 @@ import { type Html, html } from '../../core/values/html'
 import { editRec } from '../../finance/entries.view'
 import { onReport } from '../../shell/reportlinks.view'
 import { empBalance } from '../pay/calc'
-import { staffLedger } from '../pay/ledger'
+import { isToldByUs, staffLedger } from '../pay/ledger'
 import { delEmpTx, drawOwed, ENTRIES, empTxModal } from './entry.view'
 import { STAFF_TABS } from './staff.view'
 
@@ -71,6 +71,7 @@ const balances = list<Employee>({
       label: 'Employee',
       value: ({ name }) => name,
       text: ({ name, status }) => `${name}${status === 'left' ? ' (left)' : ''}`,
+      words: ({ status }) => status === 'left',
       room: 2,
     },
     { key: 'designation', label: 'Designation', value: ({ designation }) => designation, extra: true },
@@ -152,8 +153,8 @@ const ledger = list<Row>({
   columns: [
     { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
     { key: 'ref', label: 'Ref', kind: 'code', value: ({ ref }) => ref, extra: true },
-    { key: 'type', label: 'Type', kind: 'code', value: ({ type }) => type },
-    { key: 'details', label: 'Details', value: ({ particulars }) => particulars },
+    { key: 'type', label: 'Type', kind: 'code', value: ({ type }) => type, words: true },
+    { key: 'details', label: 'Details', value: ({ particulars }) => particulars, words: isToldByUs },
     { key: 'cr', label: 'Credit (earned)', kind: 'money', value: ({ cr }) => cr || false, total: true },
     { key: 'dr', label: 'Debit (paid / deducted)', kind: 'money', value: ({ dr }) => dr || false, total: true },
     { key: 'owes', label: 'Company owes', kind: 'money', value: ({ balance }) => 0 - balance },

@@ -7,6 +7,7 @@ import { askForGood } from '../../core/ui/dialogs'
 import type { Field, Form } from '../../core/ui/forms/form'
 import { orNone, textsIn } from '../../core/ui/forms/options'
 import { recordDialog } from '../../core/ui/forms/records'
+import { shortFor } from '../../core/ui/language/language'
 import { CO, F, money, SET } from '../../core/ui/state'
 import { monthText, today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
@@ -292,7 +293,7 @@ function papersTitle(): string {
 const drawEmployee = (form: Form<Employee>): Html => html`
   ${!canPay() && html`<p class="muted">Salary and bank details are kept in Payroll Management.</p>`}
   ${form.draw()}
-  <h3>${canPay() ? 'Pay' : 'Overtime'}</h3>
+  <h3>${canPay() ? shortFor('Pay', 'Salary') : 'Overtime'}</h3>
   ${form.draw('pay')}
   ${canPay() && drawRates(form.draft(), countFrom(form))}
   ${canPay() && drawHistory(form.draft())}

@@ -1,6 +1,7 @@
 import { isOwed } from '../../core/money/money'
 import type { Employee } from '../../core/staff'
 import { onClick, ROW } from '../../core/ui/actions'
+import { shortFor } from '../../core/ui/language/language'
 import { list } from '../../core/ui/list/list'
 import { CO, money } from '../../core/ui/state'
 import { html } from '../../core/values/html'
@@ -47,10 +48,11 @@ export const employees = list<Employee>({
     { key: 'phone', label: 'Phone', value: ({ phone }) => phone, hidden: true },
     {
       key: 'pay',
-      label: 'Pay',
+      label: () => shortFor('Pay', 'Salary'),
       kind: 'money',
       value: employee => num(employee.hourlyRate) || num(employee.dailyRate) || fixedPay(employee),
       text: payOf,
+      words: true,
       ...PAY,
     },
     {
@@ -58,6 +60,7 @@ export const employees = list<Employee>({
       label: 'Paid via',
       kind: 'code',
       value: employee => CHANNELS[chOf(employee)].name,
+      words: true,
       draw: (name, employee) => html`<span class="pill" style="--c: ${CHANNELS[chOf(employee)].color}">${name}</span>`,
       ...PAY,
       extra: true,
@@ -71,6 +74,7 @@ export const employees = list<Employee>({
         const balance = empBalance(CO(), id)
         return isOwed(CO(), -balance) ? `Owes ${money(-balance)}` : money(balance)
       },
+      words: true,
       draw: (text, { id }) => html`<span class="${isOwed(CO(), -empBalance(CO(), id)) && 'bad'}">${text}</span>`,
       ...PAY,
     },
@@ -80,6 +84,7 @@ export const employees = list<Employee>({
       kind: 'code',
       value: ({ status }) => STATES[status] ?? STATES.active,
       text: statusTxt,
+      words: true,
       draw: (_, employee) => drawStatus(employee),
     },
   ],
@@ -106,7 +111,12 @@ export const employees = list<Employee>({
     () => html`<button class="btn" ${onClick(shUploadModal)}>Upload employees</button>`,
   ],
   actions: [
-    { key: 'open', label: 'Open', icon: 'id-card', on: onClick(empCard, ROW) },
+    {
+      key: 'open',
+      label: 'Open',
+      icon: 'id-card',
+      on: onClick(empCard, ROW),
+    },
     { key: 'advance', label: 'Advance', icon: 'hand-coins', on: onClick(empTxModal, ROW, 'advance') },
   ],
   buttons: ['open', 'edit', 'advance'],

@@ -19,7 +19,7 @@ const papers = list<ExpiringPaper>({
   order: () => ({ by: 'days', down: false }),
   columns: [
     { key: 'employee', label: 'Employee', value: ({ employee }) => employee.name },
-    { key: 'paper', label: 'Document', kind: 'code', value: found => paperName(CO(), found) },
+    { key: 'paper', label: 'Document', kind: 'code', value: found => paperName(CO(), found), words: true },
     { key: 'expiry', label: 'Expires', kind: 'date', value: ({ expiry }) => expiry },
     {
       key: 'days',
@@ -27,6 +27,7 @@ const papers = list<ExpiringPaper>({
       kind: 'number',
       value: ({ days }) => days,
       text: ({ days }) => (days < 0 ? `expired ${-days} days ago` : `${days} days`),
+      words: true,
       draw: (text, { days }) => html`<span class="pill" style="--c: ${colorOf(days)}">${text}</span>`,
     },
   ],

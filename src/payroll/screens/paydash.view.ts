@@ -63,7 +63,14 @@ const runs = list<PayRun>({
   rows: () => CO().payruns,
   order: () => ({ by: 'month', down: true }),
   columns: [
-    { key: 'month', label: 'Month', kind: 'code', value: ({ month }) => month, text: ({ month }) => monthText(month) },
+    {
+      key: 'month',
+      label: 'Month',
+      kind: 'code',
+      value: ({ month }) => month,
+      text: ({ month }) => monthText(month),
+      words: true,
+    },
     { key: 'count', label: 'Employees', kind: 'number', value: ({ rows }) => rows.length },
     { key: 'gross', label: 'Gross', kind: 'money', value: ({ month }) => payDash(CO(), month).gross },
     { key: 'net', label: 'Net', kind: 'money', value: ({ month }) => payDash(CO(), month).net },
@@ -73,6 +80,7 @@ const runs = list<PayRun>({
       label: 'Status',
       kind: 'code',
       value: ({ month }) => STATES[payDash(CO(), month).status].text.split(' – ')[0],
+      words: true,
       draw: (text, { month }) =>
         html`<span class="pill" style="--c: ${STATES[payDash(CO(), month).status].color}">${text}</span>`,
     },

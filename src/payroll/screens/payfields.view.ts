@@ -1,5 +1,7 @@
 import type { PayrollSettings } from '../../core/staff'
 import type { Field } from '../../core/ui/forms/form'
+import { said } from '../../core/ui/language/language'
+import { isOurHead } from '../pay/components'
 
 // Rules of pay that the payroll settings ask for, and the window of the salary sheet, too.
 
@@ -25,3 +27,6 @@ export const uniformFields: readonly Field<NonNullable<PayrollSettings['uniform'
     ],
   },
 ]
+
+/** In a field, too, the names that we gave are in the user's language until he changes them. */
+export const headShown = (name: string) => (isOurHead(name) ? said(name) : name)

@@ -7,7 +7,7 @@ import { closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/forms/form'
 import { CO, counted, money, S } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { num, readNumber } from '../../core/values/values'
 import { accountOptions } from '../../finance/payments/payment.view'
 import { leftToPay, payRun, runOf } from '../pay/runs'
@@ -65,9 +65,9 @@ function drawRow(row: PayRunRow): Html {
   const { name, code } = byId(CO().employees, row.empId) ?? {}
   return html`
     <tr id="pay-${row.empId}" data-rid="${row.empId}">
-      <td><input type="checkbox" id="pay-${row.empId}-on" aria-label="${name}" ${amount !== undefined && 'checked'} ${onChange(payTick, ROW, CHECKED)}></td>
-      <td>${code}</td>
-      <td dir="auto">${name}</td>
+      <td><input type="checkbox" id="pay-${row.empId}-on" aria-label="${typed(name)}" ${amount !== undefined && 'checked'} ${onChange(payTick, ROW, CHECKED)}></td>
+      <td>${typed(code)}</td>
+      <td dir="auto">${typed(name)}</td>
       <td class="n">${money(row.net)}</td>
       <td><input id="pay-${row.empId}-now" class="n" inputmode="decimal" autocomplete="off" aria-label="Pay now" value="${amount}" ${onInput(payAmount, ROW, VALUE)}></td>
     </tr>`

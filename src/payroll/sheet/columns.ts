@@ -4,11 +4,13 @@ import { derivedFor } from '../../core/records/derived'
 import { byId, grouped } from '../../core/records/records'
 import type { Employee, PayRunRow, TimesheetDay } from '../../core/staff'
 import { p2, stepMonth, weekday } from '../../core/values/dates'
+import { type Typed, typed } from '../../core/values/html'
 import { inOrder, num } from '../../core/values/values'
 import { isWeekOff, monthDays } from '../attendance/days'
 import { empsForMonth } from '../employees'
 import { calcPay } from '../pay/calc'
 import { CHANNELS, chOf } from '../pay/channels'
+import { isOurHead } from '../pay/components'
 import { headsOf } from '../pay/formula'
 import { runOf } from '../pay/runs'
 import { salaryAt } from '../pay/salaries'
@@ -88,6 +90,10 @@ export interface SheetColumn {
   /** Stands after the time sheet. */
   tail: boolean
 }
+
+/** The head of a column on a screen: some are what the company called its own components. */
+export const headOf = ({ key, name }: Pick<SheetColumn, 'key' | 'name'>): string | Typed =>
+  key.startsWith('h:') && !isOurHead(name) ? typed(name) : name
 
 /** Where the figures of a column come from. */
 export const COLUMN_NOTES: Readonly<Record<string, string>> = {

@@ -9,9 +9,9 @@ import { fineTable } from '../pay/calc'
 import { type SheetRules, saveColumns } from '../pay/changeformula'
 import { type PayHead, payHeads } from '../pay/components'
 import { UNIFORM } from '../pay/settings'
-import { fineMode, uniformFields } from '../screens/payfields.view'
+import { fineMode, headShown, uniformFields } from '../screens/payfields.view'
 import { sheetMonth } from './chosen.view'
-import { COLUMN_NOTES, MS_MUST, MS_TAILK, msColsAll, msPct, msShown } from './columns'
+import { COLUMN_NOTES, headOf, MS_MUST, MS_TAILK, msColsAll, msPct, msShown } from './columns'
 
 type HeadLine = Pick<PayHead, 'k' | 'n' | 'type'>
 
@@ -39,11 +39,13 @@ const drawShown = ({ shown }: Draft): Html => html`
     <h3>Columns shown</h3>
     <p class="muted">Hidden ones still count in NET SALARY and totals. In Excel they are only hidden.</p>
     <div class="ticks two">
-      ${msColsAll(CO(), sheetMonth()).map(
-        ({ key, name }) =>
+      ${msColsAll(CO(), sheetMonth()).map(column => {
+        const { key, name } = column
+        return (
           name &&
-          html`<label class="tick" title="${COLUMN_NOTES[key]}"><input type="checkbox" id="show-${key}" ${shown.includes(key) && 'checked'} ${MS_MUST.includes(key) && 'disabled'} ${onChange(showColumn, key, CHECKED)}> ${name}</label>`,
-      )}
+          html`<label class="tick" title="${COLUMN_NOTES[key]}"><input type="checkbox" id="show-${key}" ${shown.includes(key) && 'checked'} ${MS_MUST.includes(key) && 'disabled'} ${onChange(showColumn, key, CHECKED)}> <span>${headOf(column)}</span></label>`
+        )
+      })}
     </div>
   </div>`
 
@@ -58,7 +60,7 @@ const fields: Field<Draft>[] = [
       add: '+ Add column',
       blank: () => ({ k: '', n: '', type: 'ded' }),
       fields: [
-        { key: 'n', label: 'Name', hint: 'e.g. Room rent' },
+        { key: 'n', label: 'Name', hint: 'e.g. Room rent', shown: headShown },
         {
           key: 'type',
           label: 'Type',

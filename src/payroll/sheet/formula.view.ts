@@ -5,7 +5,8 @@ import { CO, S, SET } from '../../core/ui/state'
 import { type Html, html } from '../../core/values/html'
 import { addColumn, deleteColumn, isPaidWith, saveFormula } from '../pay/changeformula'
 import { payHeads } from '../pay/components'
-import { type FormulaPart, msfItems, msfText, type Sign, type Signs } from '../pay/formula'
+import { type FormulaPart, msfItems, type Sign, type Signs } from '../pay/formula'
+import { headOf } from './columns'
 
 declare module '../../core/ui/state' {
   interface ScreenState {
@@ -70,7 +71,7 @@ function drawPart({ key, name, sign, fixed }: FormulaPart): Html {
   const own = key.startsWith('h:')
   return html`
     <tr id="msf-${key}">
-      <td><b>${name}</b>${own && html` <span class="muted">(your column)</span>`}</td>
+      <td><b>${headOf({ key, name })}</b>${own && html` <span class="muted">(your column)</span>`}</td>
       <td>
         ${
           fixed
@@ -89,6 +90,12 @@ const drawNew = (): Html => html`
     <button class="btn" ${onClick(msfAdd)}>+ Add column</button>
   </div>`
 
+/** The parts in their order, each with its sign but for the first. */
+const drawSum = (parts: readonly FormulaPart[]) =>
+  parts
+    .filter(({ sign }) => sign !== '0')
+    .map((part, at) => html`${at > 0 && ` ${part.sign === '+' ? '+' : '−'} `}${headOf(part)}`)
+
 const drawFormula = (): Html => html`
   <div class="stack">
     <p>Choose for every column whether it adds to NET SALARY, takes off from it, or is only shown. The salary sheet, payslips, the Excel download (real Excel formulas) and the books all follow this.</p>
@@ -97,7 +104,7 @@ const drawFormula = (): Html => html`
       <tbody>${shown().map(drawPart)}</tbody>
     </table></div>
     ${!isShut() && drawNew()}
-    <p class="note">${msfText(shown())}</p>
+    <p class="note">${'NET SALARY'} = ${drawSum(shown())}</p>
     <p class="muted">Tip: upload your own Master Sheet (Upload Excel) – the formula in its NET SALARY column is read and used here, and new columns in that formula are added for you.</p>
   </div>`
 

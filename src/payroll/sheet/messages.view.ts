@@ -5,7 +5,7 @@ import type { PayrollSettings } from '../../core/staff'
 import { action, CHECKED, onChange, onClick, VALUE } from '../../core/ui/actions'
 import { openModal } from '../../core/ui/dialogs'
 import { CO, money, S, SET } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { chatLink, waNum } from '../../documents/output/messages'
 import { paidOf } from '../pay/final'
 import { selRows, sheetMonth, sheetRun } from './chosen.view'
@@ -54,7 +54,7 @@ function drawMessages(): Html {
       html`<a class="btn" target="_blank" rel="noopener" href="${chatLink(CO(), phone, salaryMsg(CO(), e, amount, sheetMonth()))}" ${onClick(waOpen, id)}>${S.told?.includes(id) ? '✓ Opened' : 'Send'}</a>`
     return html`
       <tr id="msg-${id}">
-        <td dir="auto">${e.code} ${e.name}</td>
+        <td dir="auto">${typed(`${e.code} ${e.name}`)}</td>
         <td>${number || html`<span class="bad">no number</span>`}</td>
         <td class="n">${money(amount)}</td>
         <td>${number && link()}</td>

@@ -2,15 +2,17 @@ import { refusal } from '../../core/access/access'
 import { plain, qfmt } from '../../core/money/money'
 import { action, CHECKED, onChange, onClick, onInput, VALUE } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
+import type { Called } from '../../core/ui/forms/options'
 import { textsIn } from '../../core/ui/forms/options'
 import { type GridColumn, grid } from '../../core/ui/grid/grid'
 import { icon } from '../../core/ui/icons'
+import { said } from '../../core/ui/language/language'
 import { monthTool } from '../../core/ui/list/days'
 import { roomFor } from '../../core/ui/list/letters'
 import { CO, counted, S } from '../../core/ui/state'
 import { windowWidth } from '../../core/ui/width'
 import { monthText } from '../../core/values/dates'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, type Typed, typed } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { attCode, attCodes } from '../attendance/codes'
 import { tsDay, writeDays } from '../attendance/days'
@@ -39,8 +41,8 @@ import {
   COLUMN_NOTES,
   columnSum,
   dayValue,
+  headOf,
   isSummed,
-  monthName,
   msColsAll,
   msDays,
   msShown,
@@ -67,8 +69,14 @@ const shSet = action('shSet', PAY, (id: string, key: string, typed: string) => {
   if (from !== month) toast(`Salaries of ${monthText(month)} are final: the new rate counts from ${monthText(from)}`)
 })
 
-const msText = action('msText', { edit: 'hr' }, (id: string, key: SheetText, typed: string) =>
-  typeText(CO(), sheetMonth(), id, key, typed),
+/** A status is typed in the user's language, and understood in English. */
+function statusTyped(text: string): string {
+  const state = ['On Leave', 'Cancelled', 'Left'].find(state => text.includes(said(state)))
+  return state ? text.replace(said(state), state) : text
+}
+
+const msText = action('msText', { edit: 'hr' }, (id: string, key: SheetText, text: string) =>
+  typeText(CO(), sheetMonth(), id, key, key === 'rem' ? statusTyped(text) : text),
 )
 
 const shHours = action('shHours', { edit: 'ts' }, (empId: string, date: string, typed: string) => {
@@ -103,7 +111,7 @@ const textOf = ({ kind }: SheetColumn, value: string | number) => {
 }
 
 /** A name leads to his card, and to his uniform when he should get one. */
-function drawName(name: string, { id, e }: SheetRow): Html {
+function drawName(name: Typed, { id, e }: SheetRow): Html {
   const { due } = uniformDue(CO(), e, sheetMonth())
   return html`
     <button class="link" tabindex="-1" ${onClick(empCard, id)}>${name}</button>
@@ -111,7 +119,7 @@ function drawName(name: string, { id, e }: SheetRow): Html {
 }
 
 /** A fine that is only suggested is a click away. */
-const drawFine = (text: string, { id, r }: SheetRow): Html =>
+const drawFine = (text: Typed, { id, r }: SheetRow): Html =>
   r.fineSug && !r.fine && !isFinal()
     ? html`<button class="link" tabindex="-1" title="${num(r.absDays)} absent × fine" ${onClick(shSet, id, 'fine', String(r.fineSug))}>+${plain(CO(), r.fineSug)}</button>`
     : html`${text}`
@@ -127,18 +135,21 @@ function lockOf(key: string): string | undefined {
 }
 
 function drawnColumn(column: SheetColumn): GridColumn<SheetRow> {
-  const { key, name, kind } = column
+  const { key, kind } = column
   const codes = key === 'code' ? shRows().map(({ e }) => e.code) : []
   const isText = TEXTS.includes(key)
   const lock = lockOf(key)
+  const called = headOf(column)
+  const head = typeof called === 'string' ? said(called) : called.plain
   return {
     key,
-    label: name,
-    title: [name, COLUMN_NOTES[key]].filter(Boolean).join(': '),
+    label: typed(head),
+    title: typed([head, said(COLUMN_NOTES[key] ?? '')].filter(Boolean).join(': ')),
     letters: roomFor(codes, LETTERS[key] ?? 11),
     fixed: key === 'name' || key === 'net' || (key === 'code' && windowWidth() > 1100),
     ...(kind !== 'text' && { stands: 'end' }),
     text: row => textOf(column, column.value(row)),
+    ...((key === 'rem' || key === 'via') && { words: true }),
     ...(key === 'name' && { draw: drawName }),
     ...(key === 'fine' && { draw: drawFine }),
     ...(key === 'bal' && { color: ({ r }: SheetRow) => num(r.prevBal) < 0 && '#dc2626' }),
@@ -148,7 +159,7 @@ function drawnColumn(column: SheetColumn): GridColumn<SheetRow> {
     }),
     total:
       key === 'name'
-        ? `Total: ${counted(shRows().length, 'employee')}`
+        ? html`Total: ${counted(shRows().length, 'employee')}`
         : isSummed(column)
           ? textOf(column, columnSum(column, shRows()))
           : '',
@@ -188,7 +199,7 @@ const tickColumn = (): GridColumn<SheetRow> => ({
   total: '',
   label: html`<input type="checkbox" id="sheet-all" aria-label="All" tabindex="-1" ${tickedRows().length > 0 && tickedRows().length === shRows().length && 'checked'} ${onChange(shTick, '*', CHECKED)}>`,
   draw: (_, { id, e }) =>
-    html`<input type="checkbox" id="sheet-${id}-on" aria-label="Select ${e.name}" tabindex="-1" ${S.shSel?.[id] && 'checked'} ${onChange(shTick, id, CHECKED)}>`,
+    html`<input type="checkbox" id="sheet-${id}-on" aria-label="Select ${typed(e.name)}" tabindex="-1" ${S.shSel?.[id] && 'checked'} ${onChange(shTick, id, CHECKED)}>`,
 })
 
 function sheetColumns(): GridColumn<SheetRow>[] {
@@ -222,7 +233,7 @@ function drawChoice(): Html {
   const month = sheetMonth()
   const run = sheetRun()
   const sites = textsIn(CO().employees, 'site')
-  const option = (value: string, name: string, chosen = '') =>
+  const option = (value: string, name: Called, chosen = '') =>
     html`<option value="${value}" ${value === chosen && 'selected'}>${name}</option>`
   const hint = 'Search Here – name, code, site, trade'
   return html`
@@ -232,7 +243,7 @@ function drawChoice(): Html {
       <input class="search" type="search" id="sheet-seek" value="${S.shQ}" placeholder="${hint}" aria-label="${hint}" ${onInput(shFilter, 'shQ', VALUE)}>
       ${
         sites.length > 0 &&
-        html`<select id="shSite" aria-label="Site" ${onChange(shFilter, 'shSite', VALUE)}>${option('', 'All sites', S.shSite)}${sites.map(site => option(site, site, S.shSite))}</select>`
+        html`<select id="shSite" aria-label="Site" ${onChange(shFilter, 'shSite', VALUE)}>${option('', 'All sites', S.shSite)}${sites.map(site => option(site, typed(site), S.shSite))}</select>`
       }
       <select id="shCh" aria-label="Paid via" ${onChange(shFilter, 'shCh', VALUE)}>
         ${option('', 'Paid via: all', S.shCh)}${Object.entries(CHANNELS).map(([key, { name }]) => option(key, name, S.shCh))}
@@ -267,14 +278,14 @@ function drawAlerts(): Html {
   const most = 10
   const left = sheetRun() ? shRows().filter(({ saved }) => !saved) : []
   return html`
-    ${left.length > 0 && html`<p class="note warn">Not in this month’s salaries yet: <b>${left.map(({ e }) => e.name).join(', ')}</b>. ${isFinal() ? 'Go back to draft and recalculate to add them.' : 'Recalculate to add them.'}</p>`}
+    ${left.length > 0 && html`<p class="note warn">Not in this month’s salaries yet: <b>${typed(left.map(({ e }) => e.name).join(', '))}</b>. ${isFinal() ? 'Go back to draft and recalculate to add them.' : 'Recalculate to add them.'}</p>`}
     ${drawHidden()}
-    ${twice.size > 0 && html`<p class="note warn">Same code used twice: <b>${[...twice].join(', ')}</b> – pink rows. Fix the code or remove the extra employee.</p>`}
+    ${twice.size > 0 && html`<p class="note warn">Same code used twice: <b>${typed([...twice].join(', '))}</b> – pink rows. Fix the code or remove the extra employee.</p>`}
     ${
       due.length > 0 &&
       html`
-        <p class="note" title="${due.map(({ name }) => name).join(', ')}">Uniform due${due.length > most && ` (${due.length})`}:
-          ${due.slice(0, most).map(({ id, code, name }, at) => html`${at > 0 && ', '}<button class="link" ${onClick(uniformGive, id, month)}>${code} ${name}</button>`)}</p>`
+        <p class="note" title="${typed(due.map(({ name }) => name).join(', '))}">Uniform due${due.length > most && ` (${due.length})`}:
+          ${due.slice(0, most).map(({ id, code, name }, at) => html`${at > 0 && ', '}<button class="link" ${onClick(uniformGive, id, month)}>${typed(`${code} ${name}`)}</button>`)}</p>`
     }`
 }
 
@@ -308,7 +319,7 @@ export function install() {
     fill: true,
     acts: sheetActs,
     draw: tabs => html`
-      <section class="card" aria-label="Salary for ${monthName(sheetMonth())}">
+      <section class="card" aria-label="Salary for ${monthText(sheetMonth())}">
         ${tabs}${drawChoice()}${drawAlerts()}${sheet.draw()}${drawFoot()}
       </section>`,
   })

@@ -8,11 +8,12 @@ import { closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { choose } from '../../core/ui/forms/choose'
 import { dayField } from '../../core/ui/forms/day'
 import { form } from '../../core/ui/forms/form'
-import { orNone } from '../../core/ui/forms/options'
+import { type Called, orNone } from '../../core/ui/forms/options'
 import { type GridColumn, grid, type Written } from '../../core/ui/grid/grid'
-import { CO, fdate, S } from '../../core/ui/state'
+import { shortFor } from '../../core/ui/language/language'
+import { CO, fdate, S, wordsOf } from '../../core/ui/state'
 import { addDays, today, weekday } from '../../core/values/dates'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { num, r2 } from '../../core/values/values'
 import { attCode, attCodes } from '../attendance/codes'
 import { coded, hoursPerDay, isEmployedOn, isWeekOff, tsDay } from '../attendance/days'
@@ -40,7 +41,7 @@ interface DayRow {
   empId: string
   date: string
   head: string
-  note: string
+  note: Called
 }
 
 /** It stays while it lies in the month. */
@@ -57,7 +58,7 @@ function rows(): readonly DayRow[] {
       empId: id,
       date,
       head: name,
-      note: designation || payType,
+      note: designation ? typed(designation) : payType,
     }))
   }
   const employee = shownEmployee()
@@ -90,15 +91,18 @@ function write(cells: readonly Written<DayRow>[], how?: 'fill' | 'clear' | 'past
   changeDays(changes, changes.length === 1 ? `edit ${name} ${fdate(first?.date)}` : 'fill')
 }
 
+const cameIn = () => shortFor('In', 'Time in')
+const wentOut = () => shortFor('Out', 'Time out')
+
 const hours = (value: unknown) => (num(value) ? String(r2(num(value))) : '')
 
 const FIELDS: Record<
   DayField,
-  Pick<GridColumn<DayRow>, 'letters' | 'stands'> & { label: string; of: (day: TimesheetDay) => string }
+  Pick<GridColumn<DayRow>, 'letters' | 'stands'> & { label: string | (() => string); of: (day: TimesheetDay) => string }
 > = {
   s: { label: 'Status', letters: 14, of: ({ s }) => s },
-  in: { label: 'In', letters: 6, stands: 'end', of: day => day.in ?? '' },
-  out: { label: 'Out', letters: 6, stands: 'end', of: day => day.out ?? '' },
+  in: { label: cameIn, letters: 6, stands: 'end', of: day => day.in ?? '' },
+  out: { label: wentOut, letters: 6, stands: 'end', of: day => day.out ?? '' },
   h: { label: 'Hours', letters: 6, stands: 'end', of: ({ h }) => hours(h) },
   ot: { label: 'Overtime', letters: 8, stands: 'end', of: ({ ot }) => hours(ot) },
   proj: { label: 'Project / job', letters: 18, of: ({ proj = '' }) => proj },
@@ -115,17 +119,19 @@ function columns(): GridColumn<DayRow>[] {
       letters: 24,
       fixed: true,
       text: ({ head }) => head,
+      // A day, or a name.
+      words: S.tsMode !== 'day' || undefined,
       draw: (text, { note }) => html`<bdi>${text}</bdi> <span class="muted small">${note}</span>`,
     },
     ...Object.entries(FIELDS).map(
       ([key, { label, letters, stands, of }]): GridColumn<DayRow> => ({
         key,
-        label,
+        label: wordsOf(label),
         letters,
         stands,
         text: row => of(dayIn(row) ?? { s: '', h: 0, ot: 0 }),
         draw: (text, row) =>
-          html`${text}${key === 's' && text && html` <span class="small">${attCode(CO(), text)?.name}</span>`}${key === 's' && !text && isWeekOff(CO(), row.date) && html`<span class="muted small">day off</span>`}`,
+          html`${text}${key === 's' && text.plain && html` <span class="small">${attCode(CO(), text.plain)?.name}</span>`}${key === 's' && !text.plain && isWeekOff(CO(), row.date) && html`<span class="muted small">day off</span>`}`,
         color(row) {
           const code = dayIn(row)?.s ?? 'P'
           return key === 's' && code !== 'P' && attCode(CO(), code)?.color
@@ -199,8 +205,8 @@ const window = form<TimesheetDay>('tse', [
     // Nobody is paid hours for a day on which he was away.
     changed: draft => Object.assign(draft, coded(CO(), draft.s, draft)),
   },
-  { key: 'in', label: 'In', hint: '08:00' },
-  { key: 'out', label: 'Out', hint: '17:00' },
+  { key: 'in', label: cameIn, hint: '08:00' },
+  { key: 'out', label: wentOut, hint: '17:00' },
   { key: 'h', label: 'Hours', kind: 'number' },
   { key: 'ot', label: 'Overtime hours', kind: 'number' },
   { key: 'proj', label: 'Project / job', options: () => orNone(offeredCentres(CO())) },

@@ -3,7 +3,7 @@ import { action, onChange, onInput, VALUE } from '../../core/ui/actions'
 import { dayTool, monthTool } from '../../core/ui/list/days'
 import { CO, S } from '../../core/ui/state'
 import { addDays, monthEnd, today } from '../../core/values/dates'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { empsForMonth } from '../employees'
 import { daysOfMonth } from './filling'
 
@@ -97,7 +97,7 @@ function drawChoice(key: 'dept' | 'site', all: string): Html | false {
     html`
       <select id="xl-${key}" aria-label="${all}" ${onChange(setFilter, key, VALUE)}>
         <option value="">${all}</option>
-        ${names.map(name => html`<option value="${name}" ${name === S.xlF?.[key] && 'selected'}>${name}</option>`)}
+        ${names.map(name => html`<option value="${name}" ${name === S.xlF?.[key] && 'selected'}>${typed(name)}</option>`)}
       </select>`
   )
 }

@@ -4,11 +4,12 @@ import type { Employee, TimesheetDay } from '../../core/staff'
 import { action } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
 import { type GridColumn, grid, type Written } from '../../core/ui/grid/grid'
+import { said, tongue } from '../../core/ui/language/language'
 import { roomFor } from '../../core/ui/list/letters'
 import { CO, counted, fdate, S } from '../../core/ui/state'
 import { windowWidth } from '../../core/ui/width'
 import { today, weekday } from '../../core/values/dates'
-import { html } from '../../core/values/html'
+import { html, type Typed, typed } from '../../core/values/html'
 import { num, r2 } from '../../core/values/values'
 import { attCode } from '../attendance/codes'
 import { coded, type DayChange, isEmployedOn, isWeekOff, noteMonth, tsDay, tsRec } from '../attendance/days'
@@ -128,7 +129,8 @@ function dayColumn(date: string, letters: number | undefined, reason: string | u
   return {
     key: date,
     label: date === today() ? html`<b class="today">${Number(date.slice(8))}</b>` : String(Number(date.slice(8))),
-    note: weekday(date)[0],
+    // Other languages have no single letter for each day.
+    note: weekday(date).slice(0, tongue() ? 3 : 1),
     title: fdate(date),
     letters: letters ?? 3,
     stands: 'middle',
@@ -146,11 +148,12 @@ function dayColumn(date: string, letters: number | undefined, reason: string | u
 }
 
 /** All there is to know of a day, for the pointer. */
-function tellDay(date: string, day: TimesheetDay | undefined): string {
+function tellDay(date: string, day: TimesheetDay | undefined): Typed {
   const times = day?.in && `${day.in}–${day.out ?? ''}`
   const name = day?.s ? attCode(CO(), day.s)?.name : 'not marked'
-  const hours = [num(day?.h) && `${r2(num(day?.h))}h`, num(day?.ot) && `+${r2(num(day?.ot))} OT`]
-  return [fdate(date), name, ...hours, times, day?.proj, day?.note].filter(Boolean).join(' · ')
+  const hours = [num(day?.h) && `${r2(num(day?.h))} h`, num(day?.ot) && `+${r2(num(day?.ot))} OT`]
+  const ours = [fdate(date), name, ...hours].map(text => text && said(text))
+  return typed([...ours, times, day?.proj, day?.note].filter(Boolean).join(' · '))
 }
 
 const told = (key: string, label: string, letters: number, text: (employee: Employee) => string, fixed?: true) =>

@@ -8,11 +8,11 @@ import { action, onClick, ROW } from '../../core/ui/actions'
 import { askConfirm, askText, cancelButton, openModal, toast } from '../../core/ui/dialogs'
 import { drawFacts } from '../../core/ui/facts'
 import { tableOf } from '../../core/ui/forms/form'
-import { named } from '../../core/ui/forms/options'
+import { typedNames } from '../../core/ui/forms/options'
 import { recordDialog, recordEditors } from '../../core/ui/forms/records'
 import { list } from '../../core/ui/list/list'
 import { CO, F, fdate, SET } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { expenseTabs } from '../../finance/expenses/expenses.view'
 import { canPay } from '../../payroll/employees'
@@ -45,7 +45,7 @@ const costs = tableOf<ClaimLine, ExpenseClaim>(() => ({
   add: '+ Cost',
   fields: [
     { key: 'date', label: 'Date', kind: 'date', letters: 14 },
-    { key: 'cat', label: 'Category', options: () => named(SET().expCats) },
+    { key: 'cat', label: 'Category', options: () => typedNames(SET().expCats) },
     { key: 'desc', label: 'What for', room: 2 },
     {
       key: 'amount',
@@ -107,8 +107,8 @@ function drawClaim(claim: ExpenseClaim): Html {
   return html`
     <p>${drawStatus(claim)}</p>
     ${drawFacts([
-      ['Employee', nameOf(claim)],
-      ['Purpose', purpose],
+      ['Employee', typed(nameOf(claim))],
+      ['Purpose', typed(purpose)],
       ['Entered', fdate(created)],
     ])}
     <div class="tbl">
@@ -116,13 +116,13 @@ function drawClaim(claim: ExpenseClaim): Html {
         <thead><tr><th>Date</th><th>Category</th><th>What for</th><th class="n">Amount incl. ${tax}</th><th class="n">${tax} in it</th></tr></thead>
         <tbody>${lines.map(
           ({ date, cat, desc, amount, vat }) => html`
-            <tr><td>${fdate(date)}</td><td>${cat}</td><td dir="auto">${desc}</td><td class="n">${plain(CO(), amount)}</td><td class="n">${vat ? plain(CO(), vat) : '–'}</td></tr>`,
+            <tr><td>${fdate(date)}</td><td>${typed(cat)}</td><td dir="auto">${typed(desc)}</td><td class="n">${plain(CO(), amount)}</td><td class="n">${vat ? plain(CO(), vat) : '–'}</td></tr>`,
         )}</tbody>
         <tfoot><tr><td>Total</td><td></td><td></td><td class="n">${plain(CO(), total)}</td><td></td></tr></tfoot>
       </table>
     </div>
     ${hist.length > 0 && html`<h3>History</h3>`}
-    ${hist.map(({ d, s, by, note }) => html`<p class="muted" dir="auto">${[fdate(d), s, by].join(' · ')}${note && ` – ${note}`}</p>`)}`
+    ${hist.map(({ d, s, by, note }) => html`<p class="muted" dir="auto">${fdate(d)} · ${s} · ${typed(by)}${note && html` – ${typed(note)}`}</p>`)}`
 }
 
 const open = action('claimOpen', { view: ['hr', 'exp', 'payroll'] }, (id = '') =>
@@ -152,6 +152,7 @@ const claims = list<ExpenseClaim>({
       label: 'Status',
       kind: 'code',
       value: ({ status }) => STATES[status].label,
+      words: true,
       draw: (_, claim) => drawStatus(claim),
     },
     {

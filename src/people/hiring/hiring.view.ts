@@ -9,10 +9,11 @@ import { choose } from '../../core/ui/forms/choose'
 import { form } from '../../core/ui/forms/form'
 import { named, textsIn } from '../../core/ui/forms/options'
 import { recordDialog } from '../../core/ui/forms/records'
+import { said, shortFor } from '../../core/ui/language/language'
 import { list } from '../../core/ui/list/list'
 import { CO, fdate, S } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { employeeDialog } from '../../payroll/screens/employee.view'
 import { STAFF_TABS } from '../../payroll/screens/staff.view'
@@ -40,6 +41,9 @@ declare module '../../core/ui/state' {
     hireRows?: number
   }
 }
+
+/** That of a book is something else. */
+const called = () => shortFor('Opening', 'Job opening')
 
 const HIRING = { edit: 'hr' }
 const STATES = {
@@ -80,11 +84,11 @@ const appDialog = recordDialog('applicants', {
   key: 'app',
   blank: company => newApplicant(company, S.hireJob),
   fields: [
-    { key: 'jobId', label: 'Opening', of: ['jobs'], only: ({ status }) => status === 'open', width: 'wide' },
+    { key: 'jobId', label: called, of: ['jobs'], only: ({ status }) => status === 'open', width: 'wide' },
     { key: 'name', label: 'Name' },
     { key: 'email', label: 'E-mail' },
     { key: 'phone', label: 'Phone' },
-    { key: 'source', label: 'Source', suggested: () => SOURCES.map(name => [name, '']) },
+    { key: 'source', label: 'Source', suggested: () => SOURCES.map(name => [said(name), '']) },
     { key: 'expect', label: 'Salary expected', kind: 'money' },
     { key: 'score', label: 'Rating (0–5)', kind: 'number' },
     { key: 'notes', label: 'Notes', kind: 'area', width: 'full' },
@@ -148,16 +152,16 @@ function drawApplicant(applicant: Applicant): Html {
   const { id, email, phone, source, expect, notes, hist, empId } = applicant
   return html`
     ${drawFacts([
-      ['E-mail', email],
-      ['Phone', phone],
-      ['Source', source],
+      ['E-mail', typed(email)],
+      ['Phone', typed(phone)],
+      ['Source', typed(source)],
       ['Salary expected', num(expect) > 0 && plain(CO(), expect)],
-      ['Notes', notes],
-      ['Employee record', empId && (byId(CO().employees, empId)?.name ?? '?')],
+      ['Notes', typed(notes)],
+      ['Employee record', empId && typed(byId(CO().employees, empId)?.name ?? '?')],
     ])}
     <section>
       <h3>History</h3>
-      ${hist.map(({ d, s, by, note }) => html`<p class="muted" dir="auto">${[fdate(d), s, by].join(' · ')}${note && ` – ${note}`}</p>`)}
+      ${hist.map(({ d, s, by, note }) => html`<p class="muted" dir="auto">${fdate(d)} · ${s} · ${typed(by)}${note && html` – ${typed(note)}`}</p>`)}
     </section>
     ${
       isInPlay(applicant) &&
@@ -196,8 +200,8 @@ const drawCard = (applicant: Applicant) => {
   const { id, name, score } = applicant
   return html`
     <button class="btn" ${onClick(open, id)}>
-      <b dir="auto">${name}</b>
-      <span class="muted small" dir="auto">${jobOf(applicant)}${num(score) > 0 && ` · ${'★'.repeat(Math.round(num(score)))}`}</span>
+      <b dir="auto">${typed(name)}</b>
+      <span class="muted small" dir="auto">${typed(jobOf(applicant))}${num(score) > 0 && ` · ${'★'.repeat(Math.round(num(score)))}`}</span>
     </button>`
 }
 
@@ -213,7 +217,7 @@ function drawBoard(): Html | false {
       <section class="card">
         <header>
           <h2>Applicants</h2>
-          ${choose({ id: 'hire-job', of: ['jobs'], chosen: opening?.id, hint: 'All openings', label: 'Opening' }, showJob)}
+          ${choose({ id: 'hire-job', of: ['jobs'], chosen: opening?.id, hint: 'All openings', label: called() }, showJob)}
         </header>
         <div class="in board">${stages.map(
           ({ stage, found }) => html`
@@ -233,7 +237,7 @@ const jobs = list<JobOpening>({
   of: 'jobs',
   rows: () => CO().jobs,
   columns: [
-    { key: 'title', label: 'Opening', value: ({ title }) => title },
+    { key: 'title', label: called, value: ({ title }) => title },
     { key: 'dept', label: 'Department', value: ({ dept }) => dept },
     { key: 'slots', label: 'Places', kind: 'number', value: ({ slots }) => num(slots) },
     { key: 'applied', label: 'Applicants', kind: 'number', value: opening => applied(opening).length },
@@ -243,10 +247,11 @@ const jobs = list<JobOpening>({
       label: 'Status',
       kind: 'code',
       value: ({ status }) => STATES[status].label,
+      words: true,
       draw: (label, { status }) => html`<span class="pill" style="--c: ${STATES[status].color}">${label}</span>`,
     },
   ],
-  add: () => ({ label: '+ Opening', on: onClick(jobDialog.open) }),
+  add: () => ({ label: `+ ${called()}`, on: onClick(jobDialog.open) }),
   buttons: ['edit'],
   empty: 'No openings yet.',
 })

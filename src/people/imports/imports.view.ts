@@ -6,7 +6,7 @@ import { toast } from '../../core/ui/dialogs'
 import { icon } from '../../core/ui/icons'
 import { list } from '../../core/ui/list/list'
 import { CO, F, fdate, S } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { textOf } from '../../imports/cells'
 import { goToStaff, inCard, STAFF_TABS } from '../../payroll/screens/staff.view'
 import { shTemplate } from '../../payroll/sheet/steps.view'
@@ -104,9 +104,9 @@ const drawColumn = (head: string, at: number): Html | false =>
   head !== '' &&
   html`
     <tr>
-      <td dir="auto">${head}</td>
+      <td dir="auto">${typed(head)}</td>
       <td>
-        <select id="hiMap-${at}" aria-label="${head} goes to" ${onChange(hiMap, at, VALUE)}>
+        <select id="hiMap-${at}" aria-label="${typed(head)} goes to" ${onChange(hiMap, at, VALUE)}>
           <option value="">– not imported –</option>
           ${fields()
             .filter(({ kind }) => kind !== 'info')
@@ -116,7 +116,7 @@ const drawColumn = (head: string, at: number): Html | false =>
             )}
         </select>
       </td>
-      <td dir="auto">${textOf(S.imp?.file?.lines[0]?.cells[at])}</td>
+      <td dir="auto">${typed(textOf(S.imp?.file?.lines[0]?.cells[at]))}</td>
     </tr>`
 
 function drawColumns({ heads }: ImportFile): Html {
@@ -160,6 +160,7 @@ const rows = list<ImportRow>({
       label: 'Result',
       kind: 'code',
       value: row => (row.errs.length ? 'Error' : ACTS[row.act]),
+      words: true,
       draw: (text, row) => html`<span class="pill" style="--c: ${LOOKS[resultOf(row)]}">${text}</span>`,
     },
     {
@@ -175,6 +176,7 @@ const rows = list<ImportRow>({
         const { key = '', kind, options } = shown()[at] ?? {}
         return kind === 'date' ? fdate(given[key]) : (options?.[String(given[key])] ?? given[key])
       },
+      words: () => shown()[at]?.options !== undefined || shown()[at]?.kind === 'date',
       when: () => shown()[at] !== undefined,
       extra: at > 0 || undefined,
     })),
@@ -182,6 +184,7 @@ const rows = list<ImportRow>({
       key: 'why',
       label: 'Messages',
       value: ({ errs, warns }) => [...errs, ...warns].join(' · '),
+      words: true,
       draw: (text, { errs }) => html`<span class="${errs.length ? 'bad' : 'warn'}">${text}</span>`,
       room: 3,
     },
@@ -228,7 +231,7 @@ function drawCheck(file: ImportFile): Html {
   const missing = fields().filter(({ key, required }) => required && !S.imp?.places.includes(key))
   const count = countOf('ready')
   return html`
-    <p>File <b dir="auto">${name}</b> · sheet “${sheet}” · ${lines.length} row(s) · ${tpl ? `Quarlo template ${tpl}` : 'not a Quarlo template – columns matched by their names'}</p>
+    <p>File <b dir="auto">${typed(name)}</b> · sheet “${typed(sheet)}” · ${lines.length} row(s) · ${tpl ? `Quarlo template ${tpl}` : 'not a Quarlo template – columns matched by their names'}</p>
     ${S.imp?.key === 'emp' && drawMode()}
     ${drawColumns(file)}
     ${missing.length > 0 && html`<p class="bad">Required column not matched: ${missing.map(({ name }) => name).join(', ')}</p>`}

@@ -52,8 +52,8 @@ const logOf = (area: ImportKind['area']) =>
     rows: () => CO().hrImports.filter(({ kind }) => kindsOf(area).includes(kind)),
     order: () => ({ by: 'at', down: true }),
     columns: [
-      { key: 'at', label: 'When', kind: 'code', value: ({ at }) => at, text: ({ at }) => ftime(at) },
-      { key: 'kind', label: 'What', value: ({ kind }) => IMPK[kind].name },
+      { key: 'at', label: 'When', kind: 'code', value: ({ at }) => at, text: ({ at }) => ftime(at), words: true },
+      { key: 'kind', label: 'What', value: ({ kind }) => IMPK[kind].name, words: true },
       { key: 'file', label: 'File', value: ({ file }) => file },
       { key: 'by', label: 'By', value: ({ by }) => by, extra: true },
       { key: 'added', label: 'New', kind: 'number', value: ({ added }) => added },

@@ -6,9 +6,10 @@ import { cancelButton, closeModal, openModal, toast } from '../../core/ui/dialog
 import { drawFacts } from '../../core/ui/facts'
 import { form, tableOf } from '../../core/ui/forms/form'
 import { recordDialog } from '../../core/ui/forms/records'
+import { shortFor } from '../../core/ui/language/language'
 import { list } from '../../core/ui/list/list'
 import { CO, fdate } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { STAFF_TABS } from '../../payroll/screens/staff.view'
 import {
@@ -29,7 +30,8 @@ const STATES = {
 } as const
 
 const nameOf = ({ empId }: PerformanceReview) => byId(CO().employees, empId)?.name ?? '?'
-const titleOf = (review: PerformanceReview) => `Review · ${nameOf(review)} · ${review.period}`
+const called = () => shortFor('Review', 'Performance review')
+const titleOf = (review: PerformanceReview) => `${called()} · ${nameOf(review)} · ${review.period}`
 
 const SCORES = [['0', '–'] as const, ...[1, 2, 3, 4, 5].map(score => [String(score), `${score} ★`] as const)]
 
@@ -86,15 +88,18 @@ function drawReview(review: PerformanceReview): Html {
         <thead><tr><th>Goal / competence</th><th class="n">Weight %</th><th class="n">Score</th></tr></thead>
         <tbody>${goals.map(
           ({ t, w, score }) => html`
-            <tr><td dir="auto">${t}</td><td class="n">${qfmt(CO(), num(w))}</td><td class="n">${num(score)} ★</td></tr>`,
+            <tr><td dir="auto">${typed(t)}</td><td class="n">${qfmt(CO(), num(w))}</td><td class="n">${num(score)} ★</td></tr>`,
         )}</tbody>
       </table>
     </div>
     ${drawOverall(overall)}
     ${drawFacts([
-      ['Strengths', strengths],
-      ['To improve', improve],
-      ['Acknowledged', ack && `${fdate(ack.d)} by ${ack.by}${ack.comment && `: “${ack.comment}”`}`],
+      ['Strengths', typed(strengths)],
+      ['To improve', typed(improve)],
+      [
+        'Acknowledged',
+        ack && html`${fdate(ack.d)} by ${typed(ack.by)}${ack.comment && html`: “${typed(ack.comment)}”`}`,
+      ],
     ])}
     ${status === 'submitted' && answer.draw()}`
 }
@@ -128,19 +133,26 @@ const reviews = list<PerformanceReview>({
       value: ({ overall }) => overall ?? false,
       text: ({ overall }) => overall?.toFixed(2) ?? '',
     },
-    { key: 'result', label: 'Result', value: ({ overall }) => revWord(overall) },
+    { key: 'result', label: 'Result', value: ({ overall }) => revWord(overall), words: true },
     {
       key: 'status',
       label: 'Status',
       kind: 'code',
       value: ({ status }) => STATES[status].label,
+      words: true,
       draw: (label, { status }) => html`<span class="pill" style="--c: ${STATES[status].color}">${label}</span>`,
     },
   ],
-  add: () => ({ label: '+ Review', on: onClick(dialog.open) }),
+  add: () => ({ label: `+ ${called()}`, on: onClick(dialog.open) }),
   actions: [
     { key: 'edit', label: 'Edit', icon: 'pencil', on: onClick(dialog.open, ROW), when: isDraft },
-    { key: 'view', label: 'Open', icon: 'eye', on: onClick(open, ROW), when: review => !isDraft(review) },
+    {
+      key: 'view',
+      label: 'Open',
+      icon: 'eye',
+      on: onClick(open, ROW),
+      when: review => !isDraft(review),
+    },
     { key: 'del', label: 'Delete', icon: 'trash-2', on: onClick(dialog.del, ROW), when: isDraft },
   ],
   buttons: ['edit', 'view'],

@@ -7,7 +7,7 @@ import { recordDialog } from '../../core/ui/forms/records'
 import { list } from '../../core/ui/list/list'
 import { CO, F } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
-import { html } from '../../core/values/html'
+import { html, typed } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { goToStaff, STAFF_TABS } from '../../payroll/screens/staff.view'
 import { dashAlerts } from '../../shell/dashboard.view'
@@ -72,7 +72,7 @@ const trainings = list<TrainingRecord>({
       draw: (day, record) =>
         trDue(CO()).includes(record) ? html`<span class="bad">${day} · renew</span>` : html`${day}`,
     },
-    { key: 'result', label: 'Result', kind: 'code', value: ({ result }) => result },
+    { key: 'result', label: 'Result', kind: 'code', value: ({ result }) => result, words: true },
   ],
   bars: [drawYear],
   add: () => ({ label: '+ Training', on: onClick(dialog.open) }),
@@ -100,7 +100,7 @@ export function install() {
         .filter(({ expires }) => from <= expires && expires <= to)
         .map(({ empId, course, expires }) => ({
           date: expires,
-          title: `${course} · ${nameOf(empId)}`,
+          title: typed(`${course} · ${nameOf(empId)}`),
           on: onClick(goToStaff, 'train'),
         })),
   })

@@ -6,7 +6,7 @@ import { assetSchedule } from '../../finance/assets/assets'
 import { DEFERRALS, deferLeft } from '../../finance/loans/deferrals'
 import { lastDay, leaseState } from '../../finance/loans/leases'
 import type { ReportFilter } from '../filter'
-import { amounts, codes, dates, numbers, type Report, texts, totals } from '../report'
+import { amounts, codes, dates, ledgerNames, numbers, type Report, texts, totals, words } from '../report'
 import { report } from '../reports'
 
 function leases(company: Company, { to }: ReportFilter): Report {
@@ -41,7 +41,9 @@ function deferrals(company: Company, { to }: ReportFilter): Report {
   return {
     title: `Prepaid expenses and deferred income at ${fdate(company, to)}`,
     cols: [
-      ...texts('Name', 'Kind', 'Ledger'),
+      ...texts('Name'),
+      ...words('Kind'),
+      ...ledgerNames(company, 'Ledger'),
       ...dates('Starts'),
       ...numbers('Months'),
       ...amounts('Amount', 'Released so far', 'Still on the balance sheet'),
@@ -71,7 +73,7 @@ function register(company: Company, { from, to }: ReportFilter): Report {
       ...texts('Asset', 'Category'),
       ...dates('Bought'),
       ...amounts('Cost', 'Depreciation this period', 'Total depreciation', 'Book value'),
-      ...texts('Status'),
+      ...words('Status'),
     ],
     rows,
     foot: totals(rows, [3, 4, 5, 6]),
@@ -91,7 +93,14 @@ function changes(company: Company, { from, to }: ReportFilter): Report {
   })
   return {
     title: `Fixed assets – moves and impairments · ${fdate(company, from)} – ${fdate(company, to)}`,
-    cols: [...dates('Date'), ...codes('Code'), ...texts('Asset', 'What', 'Details'), ...amounts('Amount')],
+    cols: [
+      ...dates('Date'),
+      ...codes('Code'),
+      ...texts('Asset'),
+      ...words('What'),
+      ...texts('Details'),
+      ...amounts('Amount'),
+    ],
     rows,
     foot: totals(rows, [5]),
   }

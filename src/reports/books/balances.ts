@@ -5,7 +5,7 @@ import { halfCoin } from '../../core/money/money'
 import { fdate } from '../../core/values/dates'
 import { groupBy, inOrder } from '../../core/values/values'
 import type { ReportFilter } from '../filter'
-import { amounts, type Report, type ReportRow, texts, toLedger, totals } from '../report'
+import { amounts, ledgerNames, type Report, type ReportRow, toLedger, totals } from '../report'
 import { OF_LEDGERS, report } from '../reports'
 
 /** A balance on its own side. */
@@ -33,7 +33,7 @@ function trialBalance(company: Company, { to }: ReportFilter): Report {
   const isEven = Math.abs(debits - credits) < halfCoin(company)
   return {
     title: `Trial Balance as of ${fdate(company, to)}`,
-    cols: [...texts('Ledger'), ...amounts('Debit', 'Credit')],
+    cols: [...ledgerNames(company, 'Ledger'), ...amounts('Debit', 'Credit')],
     rows,
     foot: ['Total', debits, credits],
     note: isEven ? 'Debits equal credits ✓' : 'Debits and credits differ – check Suspense.',
@@ -52,7 +52,10 @@ function ledgerSummary(company: Company, { from, to }: ReportFilter): Report {
   }))
   return {
     title: 'Ledger Summary',
-    cols: [...texts('Ledger', 'Group'), ...amounts('Opening (Dr+)', 'Debits', 'Credits', 'Closing (Dr+)')],
+    cols: [
+      ...ledgerNames(company, 'Ledger', 'Group'),
+      ...amounts('Opening (Dr+)', 'Debits', 'Credits', 'Closing (Dr+)'),
+    ],
     rows,
     foot: totals(rows, [3, 4]),
   }

@@ -4,7 +4,7 @@ import { byId } from '../../core/records/records'
 import { addDays } from '../../core/values/dates'
 import { inOrder } from '../../core/values/values'
 import { ACCOUNT, type ReportFilter } from '../filter'
-import { amounts, codes, dates, hint, type Report, type ReportRow, texts, toSource, totals } from '../report'
+import { amounts, codes, dates, hint, type Report, type ReportRow, texts, toSource, totals, words } from '../report'
 import { OF_LEDGERS, report } from '../reports'
 
 /** The other side of what an account received or gave, and what was noted about it. */
@@ -31,7 +31,7 @@ function cashBook(company: Company, { account: id, from, to }: ReportFilter): Re
   const [account] = accounts
   if (!account) return { title: 'Cash & Bank Book', ...hint('Add an account first') }
   let balance = accounts.reduce((sum, { id }) => sum + ledgerBal(company, `A:${id}`, addDays(from, -1)), 0)
-  const rows: ReportRow[] = [{ cells: [from, '', 'Opening balance', '', undefined, undefined, balance] }]
+  const rows: ReportRow[] = [{ cells: [from, '', 'Opening balance', '', undefined, undefined, balance], words: true }]
   const lines = accounts
     .flatMap(({ id, name }) => bankLines(company, id, from, to).map((line): Line => ({ ...line, account: name })))
     .sort((a, b) => inOrder(a.date, b.date))
@@ -44,7 +44,11 @@ function cashBook(company: Company, { account: id, from, to }: ReportFilter): Re
       const sides = amount > 0 ? [amount, undefined] : [undefined, -amount]
       return [date, ref, party, id ? details : `${account} · ${details}`, ...sides, balance]
     }
-    const row = { cells: cells(told(company, line), amt), link: toSource(src) }
+    const row: ReportRow = {
+      cells: cells(told(company, line), amt),
+      words: src?.k === 'vch' ? undefined : true,
+      link: toSource(src),
+    }
     // Whoever looks after the cash doesn't have to know what each employee gets: a day's salaries are one amount.
     const isLast = kindOf(lines[at + 1]) !== kindOf(line)
     const instead = isLast ? cells(['Employees', type], together) : undefined
@@ -56,7 +60,8 @@ function cashBook(company: Company, { account: id, from, to }: ReportFilter): Re
     cols: [
       ...dates('Date'),
       ...codes('Ref'),
-      ...texts('Party', 'Details'),
+      ...texts('Party'),
+      ...words('Details'),
       ...amounts('Money in', 'Money out', 'Balance'),
     ],
     rows,

@@ -1,7 +1,7 @@
 import { ACTIVITIES, cashFlows } from '../../books/cashflow'
 import type { Company } from '../../core/company'
 import type { ReportFilter } from '../filter'
-import { amounts, type Report, type ReportRow, texts, toLedger } from '../report'
+import { amounts, type Report, type ReportRow, toLedger, words } from '../report'
 import { OF_LEDGERS, report } from '../reports'
 
 function cashFlow(company: Company, { from, to }: ReportFilter): Report {
@@ -9,7 +9,7 @@ function cashFlow(company: Company, { from, to }: ReportFilter): Report {
   const total = (name: string, amount: number): ReportRow => ({ cells: [name, amount], bold: true })
   return {
     title: 'Cash Flow Statement',
-    cols: [...texts('Particulars'), ...amounts('Amount')],
+    cols: [...words('Particulars'), ...amounts('Amount')],
     rows: [
       total('Opening cash & bank', opening),
       ...ACTIVITIES.flatMap((activity): ReportRow[] => {

@@ -1,4 +1,4 @@
-import { GRP } from '../../books/ledgers'
+import { calledLedger, GRP } from '../../books/ledgers'
 import { plain, qfmt } from '../../core/money/money'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { storedForm } from '../../core/ui/forms/form'
@@ -78,7 +78,7 @@ function drawRow({ k, name, group, p, c, ch, pct }: FluxRow): Html {
   return html`
     <tr id="flux-${k}" data-rid="${k}">
       <td dir="auto">
-        <button class="link" aria-expanded="${String(isOpen)}" ${onClick(fluxOpen, ROW)}>${name}</button>
+        <button class="link" aria-expanded="${String(isOpen)}" ${onClick(fluxOpen, ROW)}>${calledLedger(CO(), name)}</button>
         ${!isNarrow() && html`<span class="muted small">${GRP.get(group)?.n}</span>`}
       </td>
       <td class="n">${plain(CO(), p)}</td>

@@ -6,7 +6,7 @@ import { today } from '../../core/values/dates'
 import { inOrder } from '../../core/values/values'
 import type { ReportFilter } from '../filter'
 import { inRange } from '../periods'
-import { amounts, codes, dates, type Report, type ReportRow, texts, totals } from '../report'
+import { amounts, codes, dates, type Report, type ReportRow, texts, totals, words } from '../report'
 import { report } from '../reports'
 
 function chequeRegister(company: Company, filter: ReportFilter): Report {
@@ -31,7 +31,10 @@ function chequeRegister(company: Company, filter: ReportFilter): Report {
     cols: [
       ...dates('Cheque date'),
       ...codes('Cheque no.'),
-      ...texts('Bank', 'Direction', 'Party', 'Status'),
+      ...texts('Bank'),
+      ...words('Direction'),
+      ...texts('Party'),
+      ...words('Status'),
       ...amounts('Amount'),
     ],
     rows,

@@ -5,7 +5,7 @@ import { fdate } from '../../core/values/dates'
 import { num } from '../../core/values/values'
 import { corporateTax, ctRange, SBR_MOST } from '../../tax/corporate'
 import type { ReportFilter } from '../filter'
-import { amounts, type Report, type ReportRow, type RowLink, texts } from '../report'
+import { amounts, type Report, type ReportRow, type RowLink, words } from '../report'
 
 function worksheet(company: Company, { from, to }: ReportFilter): Report {
   const figures = corporateTax(company, { from, to })
@@ -23,7 +23,7 @@ function worksheet(company: Company, { from, to }: ReportFilter): Report {
   }
   return {
     title: `UAE Corporate Tax Return Worksheet · ${fdate(company, from)} – ${fdate(company, to)}`,
-    cols: [...texts('Line'), ...amounts('Amount')],
+    cols: [...words('Line'), ...amounts('Amount')],
     rows: [
       head('A. REVENUE'),
       row('Total revenue (sales & other income)', figures.revenue, profitAndLoss),

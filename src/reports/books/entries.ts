@@ -4,7 +4,19 @@ import { ledgerInfo } from '../../books/ledgers'
 import { ledgerRows } from '../../books/statements'
 import type { Company } from '../../core/company'
 import { LEDGER, type ReportFilter } from '../filter'
-import { amounts, codes, dates, type Report, type ReportRow, texts, toLedger, toSource, totals } from '../report'
+import {
+  amounts,
+  codes,
+  dates,
+  ledgerNames,
+  type Report,
+  type ReportRow,
+  texts,
+  toLedger,
+  toSource,
+  totals,
+  words,
+} from '../report'
 import { OF_LEDGERS, report } from '../reports'
 
 /** What was there before the first record has no day. */
@@ -23,7 +35,7 @@ function ledgerStatement(company: Company, { acc = '', from, to }: ReportFilter)
     cols: [
       ...dates('Date'),
       ...codes('Ref'),
-      ...texts('Type', 'Particulars'),
+      ...words('Type', 'Particulars'),
       ...amounts('Debit', 'Credit', 'Balance (Dr+)'),
     ],
     rows: [{ cells: [dayOf(from), ...first] }, ...rows],
@@ -41,6 +53,8 @@ function entries(company: Company, { from, to }: ReportFilter): Report {
     if (date < from) continue
     if (date > to) break
     const link = toSource(src)
+    // What a voucher says was written by hand.
+    const isOurs = src?.k === 'vch' ? undefined : true
     let isFirst = true
     // Ten years have hundreds of thousands of lines.
     for (const { a, dr, cr } of lines) {
@@ -48,7 +62,7 @@ function entries(company: Company, { from, to }: ReportFilter): Report {
       const cells = isFirst
         ? [dayOf(date), ref, type, ledger?.name, dr || undefined, cr || undefined, narr]
         : ['', '', '', `   ${ledger?.name}`, dr || undefined, cr || undefined, '']
-      rows.push({ cells, link: isFirst ? link : ledger?.link })
+      rows.push({ cells, words: isOurs, link: isFirst ? link : ledger?.link })
       isFirst = false
       debits += dr
       credits += cr
@@ -59,7 +73,8 @@ function entries(company: Company, { from, to }: ReportFilter): Report {
     cols: [
       ...dates('Date'),
       ...codes('Ref'),
-      ...texts('Type', 'Ledger'),
+      ...words('Type'),
+      ...ledgerNames(company, 'Ledger'),
       ...amounts('Debit', 'Credit'),
       ...texts('Narration'),
     ],

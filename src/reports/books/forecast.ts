@@ -5,7 +5,7 @@ import type { Company } from '../../core/company'
 import { isOwed } from '../../core/money/money'
 import { addDays, today } from '../../core/values/dates'
 import { inOrder } from '../../core/values/values'
-import { amounts, dates, type Report, type ReportRow, texts, toSource } from '../report'
+import { amounts, dates, type Report, type ReportRow, toSource, words } from '../report'
 import { OF_LEDGERS, report } from '../reports'
 
 const DAYS = 90
@@ -39,7 +39,7 @@ function cashForecast(company: Company): Report {
   const opening: ReportRow = { cells: [day, 'Cash & bank today', undefined, balance], bold: true }
   return {
     title: `Cash Flow Forecast · next ${DAYS} days`,
-    cols: [...dates('Date'), ...texts('What'), ...amounts('In / (out)', 'Expected balance')],
+    cols: [...dates('Date'), ...words('What'), ...amounts('In / (out)', 'Expected balance')],
     rows: [
       opening,
       ...moneyAhead(company, day, addDays(day, DAYS)).map(({ date, text, amount, link }) => {

@@ -4,7 +4,7 @@ import { centreProfits } from '../../books/costcentres'
 import type { Company } from '../../core/company'
 import { moneyRound } from '../../core/money/money'
 import { NOT_TAGGED, type ReportFilter } from '../filter'
-import { amounts, numbers, type Report, type ReportRow, texts, toLedger, totals } from '../report'
+import { amounts, ledgerNames, numbers, type Report, type ReportRow, texts, toLedger, totals } from '../report'
 import { report } from '../reports'
 
 function budget(company: Company, { from, to }: ReportFilter): Report {
@@ -12,7 +12,7 @@ function budget(company: Company, { from, to }: ReportFilter): Report {
   const shown = lines.slice(0, 10)
   return {
     title: `Budget vs Actual ${[...new Set([from, to].map(day => day.slice(0, 4)))].join('–')}`,
-    cols: [...texts('Account'), ...amounts('Budget', 'Actual', 'Difference'), ...numbers('Diff %')],
+    cols: [...ledgerNames(company, 'Account'), ...amounts('Budget', 'Actual', 'Difference'), ...numbers('Diff %')],
     rows: lines.map(({ id, name, budget, actual }) => {
       const difference = actual - budget
       const percent = budget ? moneyRound((difference / budget) * 100, 1) : undefined
@@ -33,6 +33,7 @@ function byCostCentre(company: Company, { from, to }: ReportFilter): Report {
   const rows = centres.map(
     ({ name, income, costs }): ReportRow => ({
       cells: [name || NOT_TAGGED, income, costs, income - costs],
+      words: name ? undefined : true,
       link: { rep: 'pl_acc', cc: name || UNTAGGED },
     }),
   )
@@ -47,6 +48,7 @@ function byCostCentre(company: Company, { from, to }: ReportFilter): Report {
         { n: 'Income', v: centres.map(({ income }) => income), c: '#15803d' },
         { n: 'Costs', v: centres.map(({ costs }) => costs), c: '#e11d48' },
       ],
+      named: true,
     },
   }
 }

@@ -5,8 +5,9 @@ import { bsFigures, type LedgerAmount, plFigures } from '../../books/statements'
 import type { Company } from '../../core/company'
 import { halfCoin, inCoins, money, moneyRound } from '../../core/money/money'
 import { daysBetween, fdate } from '../../core/values/dates'
+import { given } from '../../core/values/given'
 import { COST_CENTRE, ofCentre, type ReportFilter } from '../filter'
-import { amounts, type Cell, numbers, type Report, type ReportRow, texts, toLedger } from '../report'
+import { amounts, type Cell, ledgerNames, numbers, type Report, type ReportRow, toLedger, words } from '../report'
 import { OF_LEDGERS, report } from '../reports'
 
 const head = (...cells: Cell[]): ReportRow => ({ cells, bold: true })
@@ -24,7 +25,7 @@ function profitAndLoss(company: Company, { from, to, cc }: ReportFilter): Report
     )
   return {
     title: `Profit & Loss${ofCentre(cc)}`,
-    cols: [...texts('Account'), ...amounts('Amount')],
+    cols: [...ledgerNames(company, 'Account'), ...amounts('Amount')],
     rows: [
       head('INCOME'),
       ...ledgers('sales', 'dirinc'),
@@ -63,7 +64,7 @@ function balanceSheet(company: Company, { to }: ReportFilter): Report {
   const isEven = Math.abs(diff) < halfCoin(company)
   return {
     title: `Balance Sheet as of ${fdate(company, to)}`,
-    cols: [...texts('Particulars'), ...amounts('Ledger', 'Total')],
+    cols: [...ledgerNames(company, 'Particulars'), ...amounts('Ledger', 'Total')],
     rows: [
       head('ASSETS'),
       ...sections('A'),
@@ -71,7 +72,7 @@ function balanceSheet(company: Company, { to }: ReportFilter): Report {
       head('LIABILITIES & EQUITY'),
       ...sections('L'),
       {
-        cells: ['  Profit & loss (retained + this period)', undefined, pl],
+        cells: [`  ${given('Profit & loss (retained + this period)')}`, undefined, pl],
         link: { rep: 'pl_acc', from: firstProfit(company), cc: '' },
       },
       head('TOTAL LIABILITIES & EQUITY', undefined, liab + pl),
@@ -105,7 +106,7 @@ function ratios(company: Company, { from, to }: ReportFilter): Report {
   return {
     title: 'Ratio Analysis',
     // Days and per cent have decimals also where money has none.
-    cols: [...texts('Ratio'), ...numbers('Value'), ...texts('Note')],
+    cols: [...words('Ratio'), ...numbers('Value'), ...words('Note')],
     rows: rows.map(cells => ({ cells })),
   }
 }

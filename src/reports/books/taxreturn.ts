@@ -3,7 +3,7 @@ import type { Company } from '../../core/company'
 import { inEmirates, taxName } from '../../core/money/region'
 import { isIndian } from '../../tax/gst'
 import type { ReportFilter } from '../filter'
-import { amounts, type Report, type ReportRow, texts, toLedger } from '../report'
+import { amounts, type Report, type ReportRow, toLedger, words } from '../report'
 import { report } from '../reports'
 
 function taxReturn(company: Company, filter: ReportFilter): Report {
@@ -22,7 +22,7 @@ function taxReturn(company: Company, filter: ReportFilter): Report {
   })
   return {
     title: `${tax} Return`,
-    cols: [...texts('Box', 'Description'), ...amounts('Amount (excl. tax)', `${tax} amount`)],
+    cols: [...words('Box', 'Description'), ...amounts('Amount (excl. tax)', `${tax} amount`)],
     rows: [
       row('1', 'Standard-rated sales', stdSales, outTax),
       row('2', 'Zero-rated / no-tax sales', zeroSales, 0),

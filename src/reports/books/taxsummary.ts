@@ -4,7 +4,7 @@ import { fdate } from '../../core/values/dates'
 import { GST_PARTS, isIndian } from '../../tax/gst'
 import { taxSummary } from '../../tax/taxsummary'
 import type { ReportFilter } from '../filter'
-import { amounts, codes, type Report, type ReportRow, texts } from '../report'
+import { amounts, codes, type Report, type ReportRow, words } from '../report'
 import { report } from '../reports'
 
 function summary(company: Company, filter: ReportFilter): Report {
@@ -22,9 +22,9 @@ function summary(company: Company, filter: ReportFilter): Report {
   return {
     title: `${taxName(company)} summary by tax code · ${fdate(company, filter.from)} – ${fdate(company, filter.to)}`,
     cols: [
-      ...texts('Side'),
+      ...words('Side'),
       ...codes('Tax code'),
-      ...texts('Description', ...(split ? ['B2B / B2C'] : [])),
+      ...words('Description', ...(split ? ['B2B / B2C'] : [])),
       ...amounts('Taxable value', 'Tax', ...parts),
     ],
     rows,

@@ -1,3 +1,4 @@
+import { calledLedger } from '../../books/ledgers'
 import { type Access, allOf, demand, refusal } from '../../core/access/access'
 import type { Right } from '../../core/access/roles'
 import { stored } from '../../core/kinds/references'
@@ -13,7 +14,7 @@ import type { Column } from '../../core/ui/list/columns'
 import { printRows, saveSheet } from '../../core/ui/list/files'
 import { list } from '../../core/ui/list/list'
 import { CO, counted, fdate, S } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { r2 } from '../../core/values/values'
 import { ownCards } from '../../shell/dashboard.view'
 import { go, VIEW_PARENT, VIEWS } from '../../shell/menu/menu.view'
@@ -103,6 +104,12 @@ const figure = (value: number, { money: isMoney }: PivotResult) =>
 /** What the first column says. */
 const headOf = ({ rows }: ReportQuery) => RB_LAB[rows] ?? ''
 
+/** What rows and columns are called: kinds are ours, most names were typed. */
+function calledBy(query: ReportQuery, by: 'rows' | 'cols') {
+  const isOurs = dataOf(query).dims[query[by]]?.words
+  return (name: string) => (name ? (isOurs ? name : calledLedger(CO(), name)) : '(blank)')
+}
+
 /** More rows than that take the screen long. */
 const MOST = 200
 
@@ -115,9 +122,10 @@ function drawResult(query: ReportQuery, result: PivotResult): Html {
     const text = figure(value, result)
     return html`<td class="n">${text !== nothing && text}</td>`
   }
+  const [row, head] = [calledBy(query, 'rows'), calledBy(query, 'cols')]
   const drawRow = ({ k, v, t }: PivotRow) => html`
     <tr>
-      <td dir="auto">${k || '(blank)'}</td>
+      <td dir="auto">${row(k)}</td>
       ${v.map(cell)}${isWide && html`<td class="n"><b>${figure(t, result)}</b></td>`}
       <td><div class="progress"><i style="width: ${Math.max(1, (100 * Math.abs(t)) / most)}%"></i></div></td>
     </tr>`
@@ -125,7 +133,7 @@ function drawResult(query: ReportQuery, result: PivotResult): Html {
     <div class="tbl"><table>
       <thead><tr>
         <th>${headOf(query)}</th>
-        ${cols.map(column => html`<th class="n">${isWide ? column || '(blank)' : label}</th>`)}
+        ${cols.map(column => html`<th class="n">${isWide ? head(column) : label}</th>`)}
         ${isWide && html`<th class="n">Total</th>`}<th><span class="said">Share</span></th>
       </tr></thead>
       <tbody>${rows.slice(0, MOST).map(drawRow)}</tbody>
@@ -207,7 +215,7 @@ const saved = list<OwnReport>({
   rows: mine,
   columns: [
     { key: 'name', label: 'Name', value: ({ name }) => name },
-    { key: 'data', label: 'Data', value: report => dataOf(report).label },
+    { key: 'data', label: 'Data', value: report => dataOf(report).label, words: true },
     {
       key: 'pin',
       label: 'On dashboard',
@@ -233,7 +241,7 @@ function drawAnswer(query: ReportQuery): Html {
     demand(queryAccess(query))
     const result = rbRun(CO(), query)
     return html`
-      <header><h2>${query.name || dataOf(query).label}</h2><span class="muted push">${counted(result.n, 'record')}</span></header>
+      <header><h2>${query.name ? typed(query.name) : dataOf(query).label}</h2><span class="muted push">${counted(result.n, 'record')}</span></header>
       ${drawResult(query, result)}`
   } catch (error) {
     return html`<p class="empty">${reason(error)}</p>`

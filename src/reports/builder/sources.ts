@@ -27,6 +27,8 @@ interface Part<Fact, Value> {
   of: (company: Company, fact: Fact) => Value | undefined
   /** Who may know of it, where that isn't everybody who has the data. */
   access?: Access
+  /** Its texts are ours, such as kinds: nobody typed them. */
+  words?: true
 }
 
 interface Measure<Fact> extends Part<Fact, number> {
@@ -65,8 +67,8 @@ export const RB_LAB: Record<string, string> = {
 const onDay = (date: string, length: number) => (date === OPENING ? 'Opening' : date.slice(0, length))
 
 const byDate = <Fact>(dateOf: (fact: Fact) => string): Record<string, Part<Fact, string>> => ({
-  month: { of: (_, fact) => onDay(dateOf(fact), 7) },
-  year: { of: (_, fact) => onDay(dateOf(fact), 4) },
+  month: { words: true, of: (_, fact) => onDay(dateOf(fact), 7) },
+  year: { words: true, of: (_, fact) => onDay(dateOf(fact), 4) },
 })
 
 /** A line of a document in sales or purchases, in the company's currency. What is charged besides has no line. */
@@ -102,10 +104,10 @@ function* tradedIn(company: Company, docs: readonly Doc[], side: 'sale' | 'buy')
   }
 }
 
-const TRADED = {
+const TRADED: Record<string, Part<Traded, string>> = {
   ...byDate<Traded>(({ doc }) => doc.date),
   doc: { of: (_: Company, { doc }: Traded) => doc.number },
-  type: { of: (company: Company, { doc }: Traded) => typeName(company, doc.type) },
+  type: { words: true, of: (company: Company, { doc }: Traded) => typeName(company, doc.type) },
   item: { of: (_: Company, { line, item }: Traded) => (line ? item?.name || line.desc || 'Other' : 'Shipping') },
   category: { of: (_: Company, { item }: Traded) => item?.category },
   branch: { of: (_: Company, { doc }: Traded) => doc.cc },
@@ -186,9 +188,9 @@ export const RB_DATA: Record<string, ReportData> = {
     facts: moneyMoved,
     dims: {
       ...byDate(({ payment }) => payment.date),
-      direction: { of: (_, { amount }) => (amount > 0 ? 'Received' : 'Paid') },
+      direction: { words: true, of: (_, { amount }) => (amount > 0 ? 'Received' : 'Paid') },
       party: { of: (company, { payment }) => purposeOf(company, payment).party },
-      method: { of: (_, { payment }) => payment.method },
+      method: { words: true, of: (_, { payment }) => payment.method },
       account: { of: (company, { payment }) => accountOf(company, payment.accountId)?.name },
     },
     measures: { amount: { label: 'Amount', of: (_, { amount }) => Math.abs(amount) } },
@@ -216,7 +218,7 @@ export const RB_DATA: Record<string, ReportData> = {
       site: { of: (_, { site }) => site },
       designation: { of: (_, { designation }) => designation },
       nationality: { of: (_, { nationality }) => nationality },
-      payType: { access: OF_PAY, of: (_, { payType }) => payType || 'monthly' },
+      payType: { words: true, access: OF_PAY, of: (_, { payType }) => payType || 'monthly' },
     },
     measures: {
       people: { label: 'People', counts: true, of: () => 1 },
@@ -237,7 +239,7 @@ export const RB_DATA: Record<string, ReportData> = {
       ...byDate(({ entry }) => entry.date),
       account: { of: (company, { line }) => ledgerInfo(company, line.a).name },
       group: { of: (company, { line }) => ledgerInfo(company, line.a).group },
-      kind: { of: (_, { entry }) => entry.type },
+      kind: { words: true, of: (_, { entry }) => entry.type },
     },
     measures: {
       debit: { label: 'Debit', of: (_, { line }) => line.dr },

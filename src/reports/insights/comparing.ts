@@ -6,7 +6,7 @@ import type { Company } from '../../core/company'
 import { fdate, monthEnd, monthText, stepMonth } from '../../core/values/dates'
 import type { Period } from '../../core/values/periods'
 import { COST_CENTRE, NOT_TAGGED, ofCentre, type ReportFilter } from '../filter'
-import { amounts, type Cell, percent, percents, type Report, type ReportRow, texts, totals } from '../report'
+import { amounts, type Cell, percent, percents, type Report, type ReportRow, totals, words } from '../report'
 import { report } from '../reports'
 import { biFigures, biPct, flows } from './figures'
 
@@ -90,7 +90,7 @@ function growth(company: Company, { to, cc }: ReportFilter): Report {
   return {
     title: `Sales trend & growth${ofCentre(cc)} · 12 months to ${fdate(company, to)}`,
     cols: [
-      ...[...texts('Month'), ...amounts('Revenue', 'Revenue a year earlier'), ...percents('Growth')],
+      ...[...words('Month'), ...amounts('Revenue', 'Revenue a year earlier'), ...percents('Growth')],
       ...[...amounts('Net profit', 'Net profit a year earlier'), ...percents('Growth')],
     ],
     rows,

@@ -83,7 +83,11 @@ function byCustomer(company: Company, filter: ReportFilter): Report {
   const others =
     (balances(company, filter.from, filter.to).get('COGS') ?? 0) - earned.reduce((sum, { cogs }) => sum + cogs, 0)
   if (isOwed(company, Math.abs(others)))
-    rows.push({ cells: ['Booked without a customer', undefined, undefined, others, -others], link: toLedger('COGS') })
+    rows.push({
+      cells: ['Booked without a customer', undefined, undefined, others, -others],
+      words: true,
+      link: toLedger('COGS'),
+    })
   const foot = totals(rows, [1, 2, 3, 4])
   return {
     title: `Customer profitability · ${during(company, filter)}`,

@@ -7,7 +7,7 @@ import { attempt } from '../../core/ui/attempt'
 import { toast } from '../../core/ui/dialogs'
 import { drawFigures, type Figures } from '../../core/ui/figures'
 import { CO, F, money, S, SET } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { mayOpen, mayView, type ScreenView, VIEW_PARENT, VIEWS } from '../../shell/menu/menu.view'
 import { onReport, reportAct } from '../../shell/reportlinks.view'
 import { during } from '../periods'
@@ -71,14 +71,14 @@ function shownOf<P extends Part>(parts: readonly P[], order: readonly string[], 
 function drawContext(): Html {
   const { now, before, range } = figures()
   const { ent, cc, from, to } = biState()
-  const whose = ent === GROUP ? 'Whole group, consolidated' : ent ? coName(ent) : CO().settings.name
+  const whose = ent === GROUP ? 'Whole group, consolidated' : typed(ent ? coName(ent) : CO().settings.name)
   const compared = range && `compared with ${range.lbl} (${during(CO(), range)})`
-  const told = [whose, now.cur, during(CO(), { from, to }), compared].filter(Boolean).join(' · ')
+  const told = [whose, now.cur, during(CO(), { from, to }), compared].filter(Boolean)
   const warnings = new Set([...now.warn, ...(before?.warn ?? [])])
   return html`
     ${warnings.size > 0 && html`<p class="note warn">${[...warnings].map(text => html`<span>${text}</span><br>`)}</p>`}
     ${cc && said('Branch filter applies to income and profit; cash, receivables, payables and stock are for the whole company.')}
-    ${said(`${told}. Click a figure to see the report behind it.`)}`
+    <p class="muted">${told.map((part, at) => html`${at > 0 && ' · '}<bdi>${part}</bdi>`)}. <bdi>Click a figure to see the report behind it.</bdi></p>`
 }
 
 /** Stand between the figures and what follows: things to look at. */

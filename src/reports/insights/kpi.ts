@@ -3,7 +3,7 @@ import { coName } from '../../books/group/group'
 import type { Company } from '../../core/company'
 import { NOT_TAGGED, type ReportFilter } from '../filter'
 import { during } from '../periods'
-import { amounts, percent, percents, type Report, texts } from '../report'
+import { amounts, percent, percents, type Report, sentences, words } from '../report'
 import { report } from '../reports'
 import { biCompareRange, GROUP, PICKS } from './choice'
 import { BI_TILES, behind, biCalc, biPct } from './figures'
@@ -20,7 +20,7 @@ function kpis(company: Company, filter: ReportFilter): Report {
   return {
     title: `Management KPIs · ${during(company, filter)}`,
     cols: [
-      ...texts('Figure'),
+      ...words('Figure'),
       ...amounts(`This period (${now.cur})`, `Compared (${during(company, range)})`, 'Change'),
       ...percents('Change %'),
     ],
@@ -32,7 +32,7 @@ function kpis(company: Company, filter: ReportFilter): Report {
         link: ent ? undefined : behind(tile, filter),
       }
     }),
-    note: [whose, centre, 'Same figures as Profit & loss and Balance sheet.', ...now.warn].filter(Boolean).join(' '),
+    note: sentences(whose, centre, 'Same figures as Profit & loss and Balance sheet.', ...now.warn),
   }
 }
 

@@ -1,10 +1,12 @@
 import { goToBooks } from '../../books/accounting/books.view'
+import { UNTAGGED } from '../../books/balances'
 import { GRP_CFG, grpAccess, grpMembers } from '../../books/group/group'
 import { plain } from '../../core/money/money'
 import { onClick } from '../../core/ui/actions'
 import { CO, fdate, money } from '../../core/ui/state'
 import { nameOfMonth } from '../../core/values/dates'
-import { type Html, html } from '../../core/values/html'
+import { called } from '../../core/values/given'
+import { type Html, html, typed } from '../../core/values/html'
 import { barChart } from '../../printing/charts'
 import { mayOpen, mayView } from '../../shell/menu/menu.view'
 import { reportAct } from '../../shell/reportlinks.view'
@@ -80,7 +82,7 @@ function drawCentres(): Html {
       <tbody>${shown.map(
         ({ cc, name, rev, gp, np }) => html`
           <tr id="bi-cc-${cc}" class="tall">
-            <td><span dir="auto">${name}</span><div class="progress"><i style="width: ${Math.round((100 * Math.abs(rev)) / most)}%"></i></div></td>
+            <td><span dir="auto">${cc === UNTAGGED ? name : typed(name)}</span><div class="progress"><i style="width: ${Math.round((100 * Math.abs(rev)) / most)}%"></i></div></td>
             ${[rev, gp, np].map(amount)}
           </tr>`,
       )}</tbody>
@@ -115,7 +117,7 @@ function drawEntities(): Html {
       <tbody>${entities().map(
         ({ name, cur: own, amounts }) => html`
           <tr>
-            <td><span dir="auto">${name}</span> <small class="muted">${own}</small></td>
+            <td><span dir="auto">${typed(name)}</span> <small class="muted">${own}</small></td>
             ${amounts?.map((value, at) => isShown(at) && amount(value)) ?? html`<td colspan="4" class="muted">No exchange rate ${own} → ${cur}</td>`}
           </tr>`,
       )}</tbody>
@@ -137,7 +139,7 @@ function drawCustomers(): Html {
             <thead><tr><th>Customer</th><th class="n">Sales</th><th class="n">Gross profit</th><th class="n">Margin</th></tr></thead>
             <tbody>${rows.map(
               ({ id, name, sales, gp, margin }) => html`
-                <tr id="bi-cust-${id}"><td dir="auto">${name}</td>${[sales, gp].map(amount)}<td class="n">${margin.toFixed(1)}%</td></tr>`,
+                <tr id="bi-cust-${id}"><td dir="auto">${called(name)}</td>${[sales, gp].map(amount)}<td class="n">${margin.toFixed(1)}%</td></tr>`,
             )}</tbody>
           </table></div>`
         : said('No sales in this period.')

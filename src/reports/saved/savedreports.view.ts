@@ -8,7 +8,7 @@ import { recordEditors } from '../../core/ui/forms/records'
 import { list } from '../../core/ui/list/list'
 import { CO, fdate, ftime, S } from '../../core/ui/state'
 import { monthText } from '../../core/values/dates'
-import { html } from '../../core/values/html'
+import { html, typed } from '../../core/values/html'
 import { VIEW_PARENT, VIEWS } from '../../shell/menu/menu.view'
 import { openRep } from '../../shell/reportlinks.view'
 import { ebDef } from '../../shell/sorting.view'
@@ -94,10 +94,10 @@ const saved = list<Saved>({
   order: () => ebDef('rep', { by: 'date', down: false }),
   columns: [
     { key: 'name', label: 'Report Name', value: ({ name }) => name, room: 2 },
-    { key: 'type', label: 'Type', value: typeOf },
-    { key: 'dates', label: 'Dates', kind: 'code', value: ({ from }) => from, text: datesOf },
+    { key: 'type', label: 'Type', value: typeOf, words: true },
+    { key: 'dates', label: 'Dates', kind: 'code', value: ({ from }) => from, text: datesOf, words: true },
     { key: 'by', label: 'Saved by', value: saved => (saved.kind ? '' : saved.by), extra: true },
-    { key: 'date', label: 'Date', kind: 'code', value: ({ at }) => at, text: savedAt, extra: true },
+    { key: 'date', label: 'Date', kind: 'code', value: ({ at }) => at, text: savedAt, words: true, extra: true },
   ],
   actions: [
     { key: 'view', label: 'Open', icon: 'eye', on: onClick(ebRepOpen, ROW) },
@@ -115,7 +115,7 @@ function drawSaved() {
     html`
       <div class="row">
         <span class="muted">My saved reports</span>
-        ${reports.map(({ id, name }) => html`<button class="chip" dir="auto" ${onClick(ebRepOpen, id)}>${name}</button>`)}
+        ${reports.map(({ id, name }) => html`<button class="chip" dir="auto" ${onClick(ebRepOpen, id)}>${typed(name)}</button>`)}
       </div>`
   )
 }

@@ -9,7 +9,7 @@ import { type Side, typeName } from '../../core/trade/doctypes'
 import { action, onClick } from '../../core/ui/actions'
 import { cancelButton, closeModal, openModal, toast } from '../../core/ui/dialogs'
 import { type Field, form } from '../../core/ui/forms/form'
-import { named } from '../../core/ui/forms/options'
+import { typedNames } from '../../core/ui/forms/options'
 import type { Column } from '../../core/ui/list/columns'
 import { paperRows } from '../../core/ui/list/files'
 import { paperLooks } from '../../core/ui/output/paper'
@@ -52,7 +52,7 @@ const fields: Field<Choices>[] = [
   {
     key: 'status',
     label: 'Status (your own)',
-    options: () => [['', '-- All Status --'], ...named(SET().privStatuses)],
+    options: () => [['', '-- All Status --'], ...typedNames(SET().privStatuses)],
   },
   { key: 'from', label: 'From month', kind: 'month' },
   { key: 'to', label: 'To month', kind: 'month' },

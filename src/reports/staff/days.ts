@@ -2,6 +2,7 @@ import type { Company } from '../../core/company'
 import { moneyRound } from '../../core/money/money'
 import type { Employee, TimesheetDay } from '../../core/staff'
 import { daysBetween, fdate, monthText, p2 } from '../../core/values/dates'
+import { html, typed } from '../../core/values/html'
 import { groupBy, inOrder, num } from '../../core/values/values'
 import { attCode, attCodes, attKind } from '../../payroll/attendance/codes'
 import { hoursPerDay, minutesLate, monthDays, tsDay, tsRec, workStart } from '../../payroll/attendance/days'
@@ -12,7 +13,7 @@ import { salaryAt } from '../../payroll/pay/salaries'
 import type { ReportFilter } from '../filter'
 import { codes, dates, numbers, type Report, type ReportRow, salaries, texts, totals } from '../report'
 import { report } from '../reports'
-import { isHereOn, staffOf, staffReports, toEmployee } from './staff'
+import { isHereOn, shortTerms, staffOf, staffReports, terms, toEmployee } from './staff'
 
 // What timesheets say of everybody's days: worked, late, absent and on leave.
 
@@ -38,10 +39,11 @@ function daily(company: Company, filter: ReportFilter): Report {
     title: `Daily Attendance · ${fdate(company, day)}`,
     cols: [
       ...codes('Code'),
-      ...texts('Name', 'Department', 'Site', 'Attendance'),
+      ...texts('Name', 'Department', 'Site'),
+      ...terms('Attendance'),
       ...codes('Time in', 'Time out'),
       ...numbers('Hours', 'Overtime'),
-      ...codes('Late'),
+      ...shortTerms('Late'),
     ],
     rows,
     foot: sums
@@ -70,13 +72,9 @@ function monthly(company: Company, filter: ReportFilter): Report {
       const cells = days.map(day => sheet[day] && cellOf(sheet[day]))
       return { cells: [employee.code, employee.name, ...cells, P, A, L, S, U, hours, ot], link: toEmployee(employee) }
     }),
-    note: [
-      'Cells: hours worked, or the code (A, L, S, U, H …).',
-      `Codes: ${attCodes(company)
-        .map(({ code, name }) => `${code} ${name}`)
-        .join(', ')}.`,
-      'The month is the month of the “To” date.',
-    ].join(' '),
+    note: html`Cells: hours worked, or the code (A, L, S, U, H …). Codes: ${attCodes(company).map(
+      ({ code, name }, at) => html`${at > 0 && ', '}${typed(code)} ${name}`,
+    )}. The month is the month of the “To” date.`,
   }
 }
 
@@ -239,12 +237,21 @@ function leaveHistory(company: Company, filter: ReportFilter): Report {
   )
   return {
     title: 'Leave History',
-    cols: [...codes('Code'), ...texts('Name', 'Leave'), ...dates('From', 'To'), ...numbers('Days'), ...texts('Note')],
+    cols: [
+      ...codes('Code'),
+      ...texts('Name'),
+      ...terms('Leave'),
+      ...dates('From', 'To'),
+      ...numbers('Days'),
+      ...texts('Note'),
+    ],
     rows,
     foot: totals(rows, [5]),
     note: 'Days next to each other (weekly off days in between allowed) are one leave.',
   }
 }
+
+const NO_PROJECT = '(no project)'
 
 /** What everybody worked for each project, and about what it cost. */
 function projects(company: Company, filter: ReportFilter): Report {
@@ -257,7 +264,7 @@ function projects(company: Company, filter: ReportFilter): Report {
       for (const [, { h, ot, proj }] of days) {
         const [hours, more] = [num(h), num(ot)]
         if (!hours && !more) continue
-        const project = proj || '(no project)'
+        const project = proj || NO_PROJECT
         const people = byProject.get(project) ?? new Map()
         const [sum = 0, ots = 0, cost = 0] = people.get(employee) ?? []
         people.set(employee, [sum + hours, ots + more, cost + (hours + more * overtime) * hour])
@@ -275,7 +282,8 @@ function projects(company: Company, filter: ReportFilter): Report {
   return {
     title: 'Hours by Project',
     cols: [
-      ...texts('Project / cost centre', 'Employee'),
+      ...texts('Project / cost centre').map(column => ({ ...column, words: (text: string) => text === NO_PROJECT })),
+      ...texts('Employee'),
       ...numbers('Hours', 'OT hours'),
       ...salaries('Labour cost (est.)'),
     ],

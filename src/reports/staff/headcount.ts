@@ -20,7 +20,18 @@ import type { ReportFilter } from '../filter'
 import { inRange } from '../periods'
 import { codes, dates, numbers, type Report, type ReportRow, texts, totals } from '../report'
 import { report } from '../reports'
-import { isHereOn, staffOf, staffReports, statusName, toEmployee, UNSET } from './staff'
+import {
+  isHereOn,
+  ownHeads,
+  shortTerms,
+  staffOf,
+  staffReports,
+  statusName,
+  terms,
+  toEmployee,
+  typedOrNot,
+  UNSET,
+} from './staff'
 
 // Who works here, who came and who left.
 
@@ -33,7 +44,7 @@ function directory(company: Company, filter: ReportFilter): Report {
       ...codes('Phone'),
       ...texts('Email'),
       ...dates('Joined'),
-      ...codes('Status'),
+      ...shortTerms('Status'),
     ],
     rows: staffOf(company, filter).map(employee => {
       const { code, name, designation, dept, site, trade, nationality, phone, email, joinDate } = employee
@@ -50,6 +61,8 @@ function directory(company: Company, filter: ReportFilter): Report {
 
 const PAY_TYPES = { monthly: 'Monthly', daily: 'Daily', hourly: 'Hourly' }
 
+const OURS = [...Object.values(EMP_STATUS), ...Object.values(PAY_TYPES), UNSET]
+
 /** What employees are counted by. How they are paid says something of what they earn. */
 const GROUPINGS: readonly [name: string, of: (employee: Employee) => string | undefined, view?: ReportRow['view']][] = [
   ['Status', statusName],
@@ -64,7 +77,11 @@ function summary(company: Company, filter: ReportFilter): Report {
   const staff = staffOf(company, filter, true)
   return {
     title: 'Employee Summary',
-    cols: [...texts('Grouped by', 'Value'), ...numbers('Employees')],
+    cols: [
+      ...terms('Grouped by'),
+      ...texts('Value').map(column => ({ ...column, words: (text: string) => OURS.includes(text) })),
+      ...numbers('Employees'),
+    ],
     rows: GROUPINGS.flatMap(([name, of, view]) =>
       [...groupBy(staff, employee => of(employee) || UNSET)]
         .sort(([, one], [, other]) => other.length - one.length)
@@ -92,7 +109,7 @@ function joined(company: Company, filter: ReportFilter): Report {
       ...dates('Joined'),
       ...codes('Code'),
       ...texts('Name', 'Designation', 'Department', 'Site', 'Nationality'),
-      ...codes('Status now'),
+      ...shortTerms('Status now'),
     ],
     rows,
     foot: ['Total', `${rows.length} joined`],
@@ -116,7 +133,7 @@ function left(company: Company, filter: ReportFilter): Report {
       ...dates('Left on'),
       ...codes('Code'),
       ...texts('Name', 'Designation', 'Department'),
-      ...codes('Status'),
+      ...shortTerms('Status'),
       ...dates('Joined'),
       ...numbers('Service (years)'),
     ],
@@ -147,7 +164,7 @@ const groups =
     return {
       title: `${column} Report`,
       cols: [
-        ...texts(column),
+        ...typedOrNot(column),
         ...numbers(`Working on ${fdate(company, filter.to)}`, 'On leave now', 'Joined in period', 'Left in period'),
         ...numbers('All on file'),
       ],
@@ -162,7 +179,7 @@ function statuses(company: Company, filter: ReportFilter): Report {
   return {
     title: 'Employee Status Report',
     cols: [
-      ...codes('Status'),
+      ...shortTerms('Status'),
       ...dates('Status date'),
       ...codes('Code'),
       ...texts('Name', 'Department', 'Site'),
@@ -203,10 +220,10 @@ function contracts(company: Company, filter: ReportFilter): Report {
     cols: [
       ...codes('Code'),
       ...texts('Name'),
-      ...codes('Contract'),
+      ...shortTerms('Contract'),
       ...dates('Labour card / work permit expiry'),
       ...numbers('Days left'),
-      ...codes('Action'),
+      ...shortTerms('Action'),
     ],
     rows: rows.sort((one, other) => left(one) - left(other)),
     note: `${APP_NAME} keeps the contract end as the labour card / work permit expiry (employee window → Labour card expiry).`,
@@ -215,7 +232,7 @@ function contracts(company: Company, filter: ReportFilter): Report {
 
 function papers(company: Company): Report {
   return {
-    cols: [...texts('Employee'), ...codes('Document'), ...dates('Expires'), ...numbers('Days left')],
+    cols: [...texts('Employee'), ...shortTerms('Document'), ...dates('Expires'), ...numbers('Days left')],
     rows: papersOf(company, today()).map(found => ({
       cells: [found.employee.name, paperName(company, found), found.expiry, found.days],
       link: toEmployee(found.employee),
@@ -246,7 +263,7 @@ function turnover(company: Company, filter: ReportFilter): Report {
   })
   return {
     title: 'Employee Turnover',
-    cols: [...codes('Month'), ...numbers('At start', 'Joined', 'Left', 'At end', 'Turnover %')],
+    cols: [...shortTerms('Month'), ...numbers('At start', 'Joined', 'Left', 'At end', 'Turnover %')],
     rows,
     foot: totals(rows, [2, 3]),
     note: 'Turnover % = left ÷ average of start and end headcount.',
@@ -258,7 +275,7 @@ function headcount(company: Company, filter: ReportFilter): Report {
   const departments = [...groupBy(staff, ({ dept }) => dept || UNSET)].sort(([one], [other]) => inOrder(one, other))
   return {
     title: 'Headcount Report (month end)',
-    cols: [...codes('Month'), ...numbers(...departments.map(([name]) => name), 'Total')],
+    cols: [...shortTerms('Month'), ...ownHeads(numbers(...departments.map(([name]) => name))), ...numbers('Total')],
     rows: monthsOf(filter, staff).map(month => {
       const last = monthEnd(month)
       const counts = departments.map(([, staff]) => countOf(staff, employee => isHereOn(employee, last)))

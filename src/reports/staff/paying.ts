@@ -29,7 +29,18 @@ import {
   totals,
 } from '../report'
 import { report } from '../reports'
-import { type Paid, runsOf, salariesOf, staffOf, staffReports, stateOf, UNSET } from './staff'
+import {
+  type Paid,
+  runsOf,
+  salariesOf,
+  shortTerms,
+  staffOf,
+  staffReports,
+  stateOf,
+  terms,
+  typedOrNot,
+  UNSET,
+} from './staff'
 
 // What became of salaries: who got his, what they cost, and whether the books say the same.
 
@@ -94,7 +105,7 @@ function payments(company: Company, filter: ReportFilter): Report {
       ...states('Run status'),
       ...codes('Code'),
       ...texts('Name'),
-      ...codes('Channel'),
+      ...shortTerms('Channel'),
       ...amounts('Net pay', 'Paid', 'Still to pay'),
       ...states('Payment'),
     ],
@@ -132,11 +143,11 @@ function channels(company: Company, filter: ReportFilter): Report {
     title: 'Payroll Bank Export Report',
     cols: [
       ...dates('Month'),
-      ...texts('Paid through'),
+      ...terms('Paid through'),
       ...numbers('Employees'),
       ...amounts('Net pay'),
       ...numbers('Missing account / card no'),
-      ...texts('Export'),
+      ...terms('Export'),
     ],
     rows,
     foot: totals(rows, [2, 3, 4]),
@@ -162,7 +173,13 @@ function entries(company: Company, filter: ReportFilter): Report {
     )
   return {
     title: 'Payroll Journal Report',
-    cols: [...dates('Date'), ...codes('Ref', 'Type'), ...texts('Narration', 'Ledger'), ...amounts('Debit', 'Credit')],
+    cols: [
+      ...dates('Date'),
+      ...codes('Ref'),
+      ...shortTerms('Type'),
+      ...texts('Narration', 'Ledger'),
+      ...amounts('Debit', 'Credit'),
+    ],
     rows,
     foot: totals(rows, [5, 6]),
     note: 'Ledger entries made by pay runs (salary, fines, statutory) and by employee payments (salary paid, advances, loans, repayments, gratuity).',
@@ -193,7 +210,7 @@ const costs =
     return {
       title,
       cols: [
-        ...texts(column),
+        ...typedOrNot(column),
         ...numbers('Employees'),
         ...amounts('Cost to company', 'of which overtime', 'of which employer statutory', 'Fines & deductions'),
         ...amounts('Net paid to staff'),
@@ -241,7 +258,7 @@ function reconciliation(company: Company, filter: ReportFilter): Report {
       ...states('Status'),
       ...amounts('Earned (pay run)', 'Salaries & wages (ledger)', 'Fines & ded. (pay run)', 'Fines & ded. (ledger)'),
       ...amounts('Net pay', 'Paid', 'Not paid yet'),
-      ...texts('Pay run vs ledger'),
+      ...terms('Pay run vs ledger'),
     ],
     rows,
     foot: totals(rows, [2, 3, 4, 5, 6, 7, 8]),

@@ -22,7 +22,7 @@ import {
   totals,
 } from '../report'
 import { report } from '../reports'
-import { runsOf, stateOf } from './staff'
+import { runsOf, stateOf, terms } from './staff'
 
 const nameOf = (company: Company, { empId }: PayRunRow) => byId(company.employees, empId)?.name ?? empId
 
@@ -89,7 +89,7 @@ function ledger(company: Company, { emp = '', from, to }: ReportFilter): Report 
     cols: [
       ...dates('Date'),
       ...codes('Ref'),
-      ...texts('Type', 'Details'),
+      ...terms('Type', 'Details'),
       ...amounts('Earned (Cr)', 'Paid / deducted (Dr)', 'Company owes'),
     ],
     rows,
@@ -115,7 +115,7 @@ function contributions(company: Company, filter: ReportFilter): Report {
       ...codes('Month'),
       ...texts('Employee'),
       ...codes('Nationality'),
-      ...texts('Contribution'),
+      ...terms('Contribution'),
       ...amounts('Base', 'Employee share', 'Employer share', 'Total'),
     ],
     rows,

@@ -8,6 +8,7 @@ import type { ReportFilter } from '../filter'
 import { inRange } from '../periods'
 import { amounts, codes, dates, numbers, type Report, type ReportRow, states, texts, totals } from '../report'
 import { report } from '../reports'
+import { shortTerms, terms } from './staff'
 
 // What HR does besides days and pay: who was hired, reviewed and taught, and who claimed what.
 
@@ -48,8 +49,8 @@ function reviews(company: Company): Report {
       ...texts('Employee'),
       ...codes('Period'),
       ...numbers('Overall (1–5)'),
-      ...texts('Result'),
-      ...codes('Acknowledged'),
+      ...terms('Result'),
+      ...shortTerms('Acknowledged'),
     ],
     rows: found.map(review => {
       const { id, period, overall, status } = review
@@ -83,7 +84,7 @@ function training(company: Company, filter: ReportFilter): Report {
       ...numbers('Hours'),
       ...amounts('Cost'),
       ...dates('Expires'),
-      ...codes('Result'),
+      ...shortTerms('Result'),
     ],
     rows,
     foot: totals(rows, [4, 5]),

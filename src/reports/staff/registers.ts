@@ -14,6 +14,7 @@ import type { ReportFilter } from '../filter'
 import { inRange } from '../periods'
 import { amounts, codes, dates, numbers, type Report, type ReportRow, salaries, states, texts, totals } from '../report'
 import { report } from '../reports'
+import { ownHeads, shortTerms, terms } from './staff'
 
 // What payroll clerks look up month after month: who was charged, who was lent something, who was absent.
 
@@ -34,10 +35,11 @@ function charges(company: Company, filter: ReportFilter): Report {
       return [{ cells: [monthText(month), ...codeAndName(company, empId), ...figures, status] }]
     })
   })
-  const figures = ['Fines', ...heads.map(({ n }) => n), 'Deduction', 'Bonus', 'Advance recovery']
+  const own = ownHeads(amounts(...heads.map(({ n }) => n)))
+  const figures = [...amounts('Fines'), ...own, ...amounts('Deduction', 'Bonus', 'Advance recovery')]
   return {
     title: 'Fines, Uniform, Bonus & Deductions Register',
-    cols: [...codes('Month', 'Code'), ...texts('Employee'), ...amounts(...figures), ...states('Status')],
+    cols: [...shortTerms('Month'), ...codes('Code'), ...texts('Employee'), ...figures, ...states('Status')],
     rows,
     foot: totals(
       rows,
@@ -65,7 +67,7 @@ function uniforms(company: Company, { to }: ReportFilter): Report {
       ...codes('Code'),
       ...texts('Employee', 'Site'),
       ...dates('Last given'),
-      ...codes('Next due'),
+      ...shortTerms('Next due'),
       ...numbers('Times given'),
       ...salaries('Charged'),
       ...states('Status'),
@@ -89,7 +91,14 @@ function lent(company: Company, filter: ReportFilter): Report {
     )
   return {
     title: 'Advances & Loans Given',
-    cols: [...dates('Date'), ...codes('Code'), ...texts('Employee', 'Type', 'Paid from', 'Note'), ...amounts('Amount')],
+    cols: [
+      ...dates('Date'),
+      ...codes('Code'),
+      ...texts('Employee'),
+      ...terms('Type'),
+      ...texts('Paid from', 'Note'),
+      ...amounts('Amount'),
+    ],
     rows,
     foot: totals(rows, [6]),
     note: 'Every advance goes straight into the employee ledger and comes back through “Advance recovery” on the salary sheet.',
@@ -114,7 +123,8 @@ function absences(company: Company, filter: ReportFilter): Report {
   return {
     title: 'Absent Days & Fines',
     cols: [
-      ...codes('Month', 'Code'),
+      ...shortTerms('Month'),
+      ...codes('Code'),
       ...texts('Employee'),
       ...numbers('Absent', 'Half days', 'Unpaid leave'),
       ...amounts('Suggested fine', 'Fine charged'),

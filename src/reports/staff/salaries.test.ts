@@ -8,6 +8,7 @@ import { choose } from '../../core/records/records'
 import type { Employee, PayRunRow } from '../../core/staff'
 import { openStore, storeWith } from '../../core/store'
 import { monthEnd } from '../../core/values/dates'
+import { html } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { writeDays } from '../../payroll/attendance/days'
 import { newEmployee, storeEmployee } from '../../payroll/employees'
@@ -204,7 +205,7 @@ test('reports on pay are limited to some employees, and tell drafts and hand-mad
     )
   expect([...names('p_emp', { status: 'left' })]).toEqual(['out'])
   expect([...names('p_gross', { dept: 'Works', who: 'D' })]).toEqual(['old', 'day'])
-  expect(made('p_emp', { dept: 'Works', who: ' d', drafts: true }).note).toBe(
+  expect(html`${made('p_emp', { dept: 'Works', who: ' d', drafts: true }).note}`.text).toBe(
     'Filter: department Works · “d”. Includes draft pay runs. Use the employee filter for one person.',
   )
   expect(made('p_sum').rows).toHaveLength(4)

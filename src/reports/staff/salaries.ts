@@ -10,7 +10,7 @@ import { payLines } from '../../payroll/pay/payslip'
 import { salaryAt } from '../../payroll/pay/salaries'
 import type { ReportFilter } from '../filter'
 import { amounts, codes, dates, numbers, type Report, type ReportRow, states, texts, toLedger, totals } from '../report'
-import { type Paid, salariesOf, staffReports } from './staff'
+import { ownHeads, type Paid, salariesOf, staffReports, terms } from './staff'
 
 // What everybody earned, month by month, and what it was made of.
 
@@ -141,10 +141,11 @@ function allowances(company: Company, filter: ReportFilter): Report {
     if (figures.every(figure => !figure)) return []
     return [{ cells: [month, employee.code, employee.name, ...figures], link: ledgerOf(paid) }]
   })
-  const columns = ['Housing', 'Transport', 'Other allowance', ...earned.names, 'Bonus']
+  const own = ownHeads(amounts(...earned.names))
+  const columns = [...amounts('Housing', 'Transport', 'Other allowance'), ...own, ...amounts('Bonus')]
   return {
     title: 'Allowances Report',
-    cols: [...MONTH, ...WHO, ...amounts(...columns)],
+    cols: [...MONTH, ...WHO, ...columns],
     rows,
     foot: totals(rows, places(3, columns.length)),
     note: 'Housing, transport and other allowance as agreed for a full month.',
@@ -164,10 +165,12 @@ function deductions(company: Company, filter: ReportFilter): Report {
     if (figures.every(figure => !figure)) return []
     return [{ cells: [month, employee.code, employee.name, ...figures, row.dedNote], link: ledgerOf(paid) }]
   })
-  const columns = ['Absence', 'Fines', ...taken.names, 'Other deduction', 'Advance recovery', 'Statutory / tax']
+  const own = ownHeads(amounts(...taken.names))
+  const others = amounts('Other deduction', 'Advance recovery', 'Statutory / tax')
+  const columns = [...amounts('Absence', 'Fines'), ...own, ...others]
   return {
     title: 'Deductions Report',
-    cols: [...MONTH, ...WHO, ...amounts(...columns), ...texts('Note')],
+    cols: [...MONTH, ...WHO, ...columns, ...texts('Note')],
     rows,
     foot: totals(rows, places(3, columns.length)),
   }
@@ -244,6 +247,8 @@ const TYPED: Readonly<Record<string, string>> = {
   dedNote: 'Deduction note',
 }
 
+const isTyped = (name: string) => Object.values(TYPED).includes(name)
+
 const figureOf = (row: Partial<PayRunRow>, key: string) =>
   key.startsWith('h:') ? row.heads?.[key.slice(2)] : (row[key as 'dedNote'] as string | number | undefined)
 
@@ -267,7 +272,13 @@ function adjustments(company: Company, filter: ReportFilter): Report {
     TYPED[key] ?? [...headsOf(company, run), ...allHeads(company)].find(({ k }) => key === `h:${k}`)?.n ?? key
   return {
     title: 'Payroll Adjustment Report',
-    cols: [...MONTH_OF_RUN, ...WHO, ...texts('Changed'), ...amounts('Value'), ...texts('How')],
+    cols: [
+      ...MONTH_OF_RUN,
+      ...WHO,
+      ...texts('Changed').map(column => ({ ...column, words: isTyped })),
+      ...amounts('Value'),
+      ...terms('How'),
+    ],
     rows: salariesOf(company, filter).flatMap(paid => {
       const { month, state, run, employee, row } = paid
       return Object.keys(row.ed ?? {}).map((key): ReportRow => {

@@ -4,12 +4,14 @@ import { plainLetters, seeker } from '../../core/records/find'
 import { byId } from '../../core/records/records'
 import type { Employee, PayRun, PayRunRow } from '../../core/staff'
 import { monthText } from '../../core/values/dates'
+import { type Html, html, typed } from '../../core/values/html'
 import { inOrder } from '../../core/values/values'
+import { isOurHead } from '../../payroll/pay/components'
 import { RUN_ST, runState } from '../../payroll/pay/runs'
 import { isGone } from '../../payroll/sheet/columns'
 import { EMP_STATUS } from '../../payroll/status'
 import type { ReportFilter } from '../filter'
-import type { RowLink } from '../report'
+import { codes, type ReportColumn, type RowLink, sentences, texts } from '../report'
 import { type ReportKind, report } from '../reports'
 
 // What the reports about employees have in common: whom they are limited to, and the salaries that they count.
@@ -17,6 +19,18 @@ import { type ReportKind, report } from '../reports'
 export const UNSET = '(not set)'
 
 export const statusName = ({ status }: Pick<Employee, 'status'>): string => EMP_STATUS[status || 'active'] ?? status
+
+/** Columns of texts that are ours: kinds, and what follows from figures. */
+export const terms = (...labels: string[]) => texts(...labels).map(column => ({ ...column, words: true as const }))
+export const shortTerms = (...labels: string[]) => codes(...labels).map(column => ({ ...column, words: true as const }))
+
+/** Columns of what people typed, or left empty. */
+export const typedOrNot = (...labels: string[]) =>
+  texts(...labels).map(column => ({ ...column, words: (text: string) => text === UNSET }))
+
+/** Columns whose heads were typed, but for those that we named. */
+export const ownHeads = (columns: readonly ReportColumn[]) =>
+  columns.map(column => ({ ...column, isTyped: column.label !== UNSET && !isOurHead(column.label) }))
 
 /** The employees that somebody wants to see. Who left is among them where his status was chosen, or in `all`. */
 export function staffOf(company: Company, { dept, site, status, who = '' }: ReportFilter, all = false) {
@@ -71,14 +85,14 @@ export function salariesOf(company: Company, filter: ReportFilter): Paid[] {
 }
 
 /** Tells what a report is limited to: on paper, nobody sees what was chosen. */
-function limits({ dept, site, status, who }: ReportFilter): string | undefined {
+function limits({ dept, site, status, who }: ReportFilter): Html | false {
   const chosen = [
-    dept && `department ${dept}`,
-    site && `site ${site}`,
+    dept && html`department ${typed(dept)}`,
+    site && html`site ${typed(site)}`,
     status && statusName({ status } as Employee),
-    who?.trim() && `“${who.trim()}”`,
+    who?.trim() && html`“${typed(who.trim())}”`,
   ].filter(Boolean)
-  return chosen.length ? `Filter: ${chosen.join(' · ')}.` : undefined
+  return chosen.length > 0 && html`Filter: ${chosen.map((limit, at) => html`${at > 0 && ' · '}${limit}`)}.`
 }
 
 /** Adds reports about employees, which can be limited to some of them. */
@@ -91,8 +105,7 @@ export const staffReports =
       build(company, filter) {
         const made = build(company, filter)
         const runs = filter.drafts ? 'Includes draft pay runs.' : 'Approved and paid pay runs only.'
-        const note = [limits(filter), kind.drafts && runs, made.note].filter(Boolean).join(' ')
-        return { ...made, note: note || undefined }
+        return { ...made, note: sentences(limits(filter), kind.drafts && runs, made.note) }
       },
     })
   }

@@ -3,7 +3,7 @@ import { costMethod, fifoWorth, stockWorth } from '../../core/stock/costing'
 import { stockQty } from '../../core/stock/stock'
 import { fdate } from '../../core/values/dates'
 import type { ReportFilter } from '../filter'
-import { codes, costs, numbers, type Report, texts, totals } from '../report'
+import { codes, costs, numbers, type Report, sentences, texts, totals } from '../report'
 import { report } from '../reports'
 
 /** What the stock would be worth if the oldest goods had always gone first, beside what the books say. */
@@ -25,12 +25,13 @@ function valuation(company: Company, { to }: ReportFilter): Report {
     ],
     rows,
     foot: totals(rows, [4, 5, 6]),
-    note:
-      (isFifo
-        ? 'The books use FIFO (Settings → Lists & stock). '
-        : 'The books value stock at weighted average cost (FIFO can be chosen in Settings → Lists & stock). ') +
+    note: sentences(
+      isFifo
+        ? 'The books use FIFO (Settings → Lists & stock).'
+        : 'The books value stock at weighted average cost (FIFO can be chosen in Settings → Lists & stock).',
       'FIFO assumes the oldest stock is sold first – use it for IFRS / tax comparisons. Godown transfers are ignored; ' +
-      'stock with no purchase cost uses the latest known cost.',
+        'stock with no purchase cost uses the latest known cost.',
+    ),
   }
 }
 

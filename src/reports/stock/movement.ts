@@ -6,7 +6,7 @@ import { groupBy } from '../../core/values/values'
 import { agesOf } from '../../inventory/registers/ageing'
 import { invMoves } from '../../inventory/registers/moves'
 import type { ReportFilter } from '../filter'
-import { costs, numbers, type Report, type ReportRow, texts, totals } from '../report'
+import { costs, numbers, type Report, type ReportRow, texts, totals, words } from '../report'
 import { report } from '../reports'
 
 /** How long goods have been there, and what is tied up in them. */
@@ -70,9 +70,9 @@ function movement(company: Company, { from, to }: ReportFilter): Report {
     cols: [
       ...texts('Item'),
       ...numbers('In', 'Out', 'On hand'),
-      ...texts('Last sold'),
+      ...words('Last sold'),
       ...numbers('Days of stock left'),
-      ...texts('Moves'),
+      ...words('Moves'),
     ],
     rows,
     note: 'Fast = sells its stock in a month · Slow = more than 3 months of stock · Not moving = nothing went out in this period.',

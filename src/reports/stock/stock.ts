@@ -4,7 +4,19 @@ import { avgCost, isLow, orderQty, stockSummary, stockWorth } from '../../core/s
 import { stockFlow, stockMoves, TINY } from '../../core/stock/stock'
 import { num } from '../../core/values/values'
 import { ITEM, type ReportFilter } from '../filter'
-import { codes, costs, dates, hint, numbers, type Report, type ReportRow, states, texts, totals } from '../report'
+import {
+  codes,
+  costs,
+  dates,
+  hint,
+  numbers,
+  type Report,
+  type ReportRow,
+  states,
+  texts,
+  totals,
+  words,
+} from '../report'
 import { report } from '../reports'
 
 /** What came and went of each item, and what is left. */
@@ -54,7 +66,13 @@ function itemBook(company: Company, { item: id, from, to }: ReportFilter): Repor
   }
   return {
     title: `Stock Ledger – ${item.name} (${item.unit || 'pcs'})`,
-    cols: [...dates('Date'), ...codes('Ref'), ...texts('Movement', 'Party'), ...numbers('In', 'Out', 'Balance')],
+    cols: [
+      ...dates('Date'),
+      ...codes('Ref'),
+      ...words('Movement'),
+      ...texts('Party'),
+      ...numbers('In', 'Out', 'Balance'),
+    ],
     rows,
     foot: [...totals(rows, [4, 5], 3), balance],
   }

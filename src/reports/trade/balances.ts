@@ -14,24 +14,24 @@ import {
 } from '../../core/trade/parties'
 import { today } from '../../core/values/dates'
 import { num, sumsBy } from '../../core/values/values'
-import { amounts, codes, type Report, type ReportRow, texts, totals } from '../report'
+import { amounts, codes, type Report, type ReportRow, sentences, texts, totals } from '../report'
 import { report } from '../reports'
 
 const LEDGERS_LATER = 'The ledgers take it off on their dates.'
 
 /** What the last column of a report of balances doesn't tell by itself: who is in credit, and which cheques are in it. */
-export function balanceNote(company: Company, side: Side, rows: readonly ReportRow[], day?: string): string {
+export function balanceNote(company: Company, side: Side, rows: readonly ReportRow[], day?: string) {
   let [owed, credit] = [0, 0]
   for (const { cells } of rows) {
     const balance = Number(cells.at(-1))
     if (balance > 0) owed += balance
     else credit -= balance
   }
-  const sums = [owed, credit].map(sum => money(company, sum))
-  const whose = side === 'c' ? `Customers owe ${sums[0]}, and ${sums[1]} is` : `You owe ${sums[0]}, and have ${sums[1]}`
+  const [due, left] = [owed, credit].map(sum => money(company, sum))
+  const whose =
+    side === 'c' ? `Customers owe ${due}, and ${left} is in credit.` : `You owe ${due}, and have ${left} in credit.`
   const cheques = chequeNote(company, side, undefined, day)
-  const notes = [isOwed(company, credit) && `${whose} in credit.`, cheques, cheques && LEDGERS_LATER]
-  return notes.filter(Boolean).join(' ')
+  return sentences(isOwed(company, credit) && whose, cheques, cheques && LEDGERS_LATER)
 }
 
 /** Tells of cheques that can't be cashed yet, in words that a party may read, too. */
@@ -64,7 +64,7 @@ function receivables(company: Company): Report {
         link: { rep: 'stmt', party: id },
       }),
     ),
-    { cells: ['Walk-in customers', '', ...cellsOf(others, balanceIn(others))] },
+    { cells: ['Walk-in customers', '', ...cellsOf(others, balanceIn(others))], words: true as const },
   ]
     .filter(({ cells }) => cells.some(cell => typeof cell === 'number' && cell))
     .sort((a, b) => Number(b.cells.at(-1)) - Number(a.cells.at(-1)))
@@ -94,7 +94,10 @@ function payables(company: Company): Report {
         link: { rep: 'sstmt', supp: id },
       }),
     ),
-    { cells: ['Bills and expenses without a supplier', '', '', balanceIn(otherAccount(company, 's'))] },
+    {
+      cells: ['Bills and expenses without a supplier', '', '', balanceIn(otherAccount(company, 's'))],
+      words: true as const,
+    },
   ]
     .filter(({ cells }) => isOwed(company, Math.abs(Number(cells[3]))))
     .sort((a, b) => Number(b.cells[3]) - Number(a.cells[3]))

@@ -8,7 +8,7 @@ import { partyList, type Side } from '../../core/trade/doctypes'
 import { fdate } from '../../core/values/dates'
 import type { ReportFilter, ReportPick } from '../filter'
 import { REPORT_GROUPS } from '../groups'
-import { amounts, type Report, type ReportRow, texts } from '../report'
+import { amounts, type Report, type ReportRow, texts, words } from '../report'
 import type { ReportKind } from '../reports'
 
 /** For suppliers: those who may see what they are owed. */
@@ -46,7 +46,7 @@ function confirmations(company: Company, { to }: ReportFilter): Report {
     })
   return {
     title: `Balance confirmation at ${fdate(company, to)}`,
-    cols: [...texts('Kind', 'Name'), ...amounts('Balance (customer owes us / we owe supplier)')],
+    cols: [...words('Kind'), ...texts('Name'), ...amounts('Balance (customer owes us / we owe supplier)')],
     rows: [...rowsOf('c'), ...rowsOf('s')],
     note:
       'Choose a name above the report and press “Confirmation letter (PDF)”. Balances are from the ledgers at the date ' +

@@ -9,7 +9,7 @@ import { datedIn, spendingIn } from '../../core/trade/turnover'
 import { inOrder, num } from '../../core/values/values'
 import { moneyMoved } from '../../finance/payments/payments'
 import type { ReportFilter } from '../filter'
-import { amounts, codes, dates, type Report, type ReportRow, texts } from '../report'
+import { amounts, codes, dates, type Report, type ReportRow, texts, words } from '../report'
 import { report } from '../reports'
 
 /** All that was done on each day. */
@@ -45,7 +45,7 @@ function dayBook(company: Company, filter: ReportFilter): Report {
   })
   return {
     title: 'Day Book',
-    cols: [...dates('Date'), ...codes('Ref'), ...texts('Entry', 'Party / item'), ...amounts('Amount')],
+    cols: [...dates('Date'), ...codes('Ref'), ...words('Entry'), ...texts('Party / item'), ...amounts('Amount')],
     rows: [...documents, ...expenses, ...payments, ...adjustments].sort((a, b) =>
       inOrder(String(a.cells[0]), String(b.cells[0])),
     ),

@@ -4,7 +4,7 @@ import { live } from '../../core/trade/documents'
 import { datedIn } from '../../core/trade/turnover'
 import { isEinvoice, peppolCheck } from '../../tax/einvoices/checks'
 import type { ReportFilter } from '../filter'
-import { codes, dates, type Report, type ReportRow, texts } from '../report'
+import { codes, dates, type Report, type ReportRow, texts, words } from '../report'
 import { report } from '../reports'
 
 function readiness(company: Company, { from, to }: ReportFilter): Report {
@@ -24,7 +24,13 @@ function readiness(company: Company, { from, to }: ReportFilter): Report {
     })
   return {
     title: 'Peppol PINT-AE Readiness',
-    cols: [...dates('Date'), ...codes('Number'), ...texts('Type', 'Buyer', 'Status', 'XML', 'First issues')],
+    cols: [
+      ...dates('Date'),
+      ...codes('Number'),
+      ...words('Type'),
+      ...texts('Buyer'),
+      ...words('Status', 'XML', 'First issues'),
+    ],
     rows,
   }
 }

@@ -29,7 +29,11 @@ function byItem(company: Company, filter: ReportFilter): Report {
       link: toItem(itemId),
     }),
   )
-  const chart = { labels: labelsOf(rows), series: [{ n: 'Sales', c: '#15803d', v: valuesIn(rows, 5) }] }
+  const chart = {
+    labels: labelsOf(rows),
+    series: [{ n: 'Sales', c: '#15803d', v: valuesIn(rows, 5) }],
+    named: true as const,
+  }
   // With it, the items make up the sales that all other reports tell.
   const shipping = turnover(company, filter).net - sold.reduce((sum, { value }) => sum + value, 0)
   if (Math.abs(shipping) > 1e-6) rows.push({ cells: ['Shipping', '', undefined, undefined, undefined, shipping] })
@@ -68,9 +72,14 @@ function profitByItem(company: Company, filter: ReportFilter): Report {
       { n: 'Sales', c: '#0e7490', v: valuesIn(rows, 2) },
       { n: 'Profit', c: '#15803d', v: valuesIn(rows, 4) },
     ],
+    named: true as const,
   }
   if (isOwed(company, Math.abs(others)))
-    rows.push({ cells: ['Booked without an item', undefined, undefined, others, -others, ''], link: toLedger('COGS') })
+    rows.push({
+      cells: ['Booked without an item', undefined, undefined, others, -others, ''],
+      words: true,
+      link: toLedger('COGS'),
+    })
   return {
     title: 'Item Profitability',
     cols: [...texts('Item'), ...numbers('Qty sold'), ...amounts('Sales', 'Cost', 'Profit'), ...texts('Margin')],

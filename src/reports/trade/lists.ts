@@ -6,7 +6,7 @@ import { listedPrice } from '../../documents/prices'
 import { serialRows } from '../../documents/serials'
 import { interestRows } from '../../finance/late/interest'
 import type { ReportFilter } from '../filter'
-import { amounts, codes, dates, numbers, type Report, type ReportRow, texts, totals } from '../report'
+import { amounts, codes, dates, numbers, type Report, type ReportRow, texts, totals, words } from '../report'
 import { report } from '../reports'
 
 // What somebody wants to have at hand, to look something up in it or to take it along.
@@ -47,7 +47,8 @@ function contacts(company: Company): Report {
   return {
     title: 'Contact List',
     cols: [
-      ...texts('Type', 'Name', 'Contact person'),
+      ...words('Type'),
+      ...texts('Name', 'Contact person'),
       ...codes('Phone'),
       ...texts('E-mail'),
       ...codes(company.settings.trnLabel),
@@ -62,7 +63,8 @@ function serials(company: Company): Report {
     title: 'Serial Number Lookup',
     cols: [
       ...codes('Serial no.'),
-      ...texts('Item', 'Document'),
+      ...texts('Item'),
+      ...words('Document'),
       ...codes('Number'),
       ...dates('Date'),
       ...texts('Customer / supplier'),

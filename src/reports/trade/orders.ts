@@ -8,7 +8,7 @@ import { baseTotalOf } from '../../core/trade/figures'
 import { daysBetween, today } from '../../core/values/dates'
 import { leftFor } from '../../documents/changes/parts'
 import { isOpenOrder } from '../../inventory/ordering/available'
-import { amounts, codes, dates, numbers, type Report, type ReportRow, texts, totals } from '../report'
+import { amounts, codes, dates, numbers, type Report, type ReportRow, texts, totals, words } from '../report'
 import { report } from '../reports'
 
 const isBill = (doc: Doc) => live(doc) && isPayable(doc)
@@ -47,7 +47,7 @@ function openOrders(company: Company): Report {
   return {
     title: 'Open Quotations & Orders (not yet billed)',
     cols: [
-      ...texts('Type'),
+      ...words('Type'),
       ...codes('Number'),
       ...dates('Date'),
       ...texts('Customer / supplier'),

@@ -4,7 +4,7 @@ import { purposeOf } from '../../core/trade/payments'
 import { inOrder } from '../../core/values/values'
 import { moneyMoved } from '../../finance/payments/payments'
 import type { ReportFilter } from '../filter'
-import { amounts, codes, dates, type Report, type ReportRow, texts, totals } from '../report'
+import { amounts, codes, dates, type Report, type ReportRow, texts, totals, words } from '../report'
 import { report } from '../reports'
 
 /** Money that came in (1) or went out (-1). */
@@ -24,7 +24,8 @@ function payments(company: Company, filter: ReportFilter, way: 1 | -1): Report {
       ...dates('Date'),
       ...texts(way > 0 ? 'Customer' : 'Paid to'),
       ...codes('Document'),
-      ...texts('Method', 'Account', 'Note'),
+      ...words('Method'),
+      ...texts('Account', 'Note'),
       ...amounts('Amount'),
     ],
     rows,

@@ -60,6 +60,7 @@ function profit(company: Company, filter: ReportFilter): Report {
 
   const row = (name: string, amounts: readonly number[], more?: Partial<ReportRow>): ReportRow => ({
     cells: [name, ...amounts, amounts.reduce((sum, amount) => sum + amount, 0)],
+    words: true,
     ...more,
   })
   /** A row that most companies don't need. */
@@ -75,10 +76,10 @@ function profit(company: Company, filter: ReportFilter): Report {
       row('Net revenue', net, { bold }),
       row('Cost of goods sold', minus(cogs), { link: { rep: 'itemprofit' } }),
       row('Gross profit', gross, { bold }),
-      { cells: ['— Expenses —'] },
+      { cells: ['— Expenses —'], words: true },
       ...[...categories]
         .sort(([a], [b]) => a.localeCompare(b))
-        .map(([name, sums]) => row(`  ${name}`, minus(sums), { link: toLedger(`X:${name}`) })),
+        .map(([name, sums]) => row(`  ${name}`, minus(sums), { words: undefined, link: toLedger(`X:${name}`) })),
       row('  Non-stock purchases', minus(nonStock)),
       ...rare('  Added to the cost of stock', minus(landed), { link: { rep: 'landrep' } }),
       row('  Stock write-offs', minus(losses)),
@@ -136,7 +137,13 @@ function position(company: Company, { to }: ReportFilter): Report {
   debts.push(['Other debts (loans, salaries)', -take(any, -1), { rep: 'bs' }])
   const sum = (rows: Amount[]) => rows.reduce((total, [, amount]) => total + amount, 0)
   const list = (rows: Amount[]) =>
-    rows.map(([name, amount, link]): ReportRow => ({ cells: [`  ${name}`, amount], link }))
+    rows.map(
+      ([name, amount, link]): ReportRow => ({
+        cells: [`  ${name}`, amount],
+        words: 'account' in link ? undefined : true,
+        link,
+      }),
+    )
   return {
     title: `Financial Position as of ${fdate(company, to)}`,
     cols: [...texts('Item'), ...amounts('Amount')],

@@ -7,7 +7,7 @@ import { purchNet, purchValue, spendingIn, taxIn, turnover } from '../../core/tr
 import { monthEnd, monthStart, monthText } from '../../core/values/dates'
 import { groupBy } from '../../core/values/values'
 import type { ReportFilter } from '../filter'
-import { amounts, numbers, type Report, type ReportRow, texts, totals } from '../report'
+import { amounts, numbers, type Report, type ReportRow, texts, totals, words } from '../report'
 import { report } from '../reports'
 
 /** Purchases, returns and expenses of a period, in the company's currency. */
@@ -42,7 +42,7 @@ function byMonth(company: Company, filter: ReportFilter): Report {
   })
   return {
     title: 'Purchase & Expense Register',
-    cols: [...texts('Month'), ...numbers('Entries'), ...amounts('Net', 'Tax (input)', 'Total')],
+    cols: [...words('Month'), ...numbers('Entries'), ...amounts('Net', 'Tax (input)', 'Total')],
     rows,
     foot: totals(rows, [1, 2, 3, 4]),
   }

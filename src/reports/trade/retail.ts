@@ -3,7 +3,7 @@ import { fdate } from '../../core/values/dates'
 import { gcBal, gcUsed, isCancelled } from '../../counter/giftcards'
 import { loyEarned, loyUsed, worthOf } from '../../counter/points'
 import type { ReportFilter } from '../filter'
-import { amounts, codes, dates, numbers, type Report, texts, totals } from '../report'
+import { amounts, codes, dates, numbers, type Report, texts, totals, words } from '../report'
 import { report } from '../reports'
 
 function giftCards(company: Company, { to }: ReportFilter): Report {
@@ -24,7 +24,7 @@ function giftCards(company: Company, { to }: ReportFilter): Report {
       ...texts('Buyer'),
       ...amounts('Value', 'Used', 'Balance'),
       ...dates('Expires'),
-      ...texts('Note'),
+      ...words('Note'),
     ],
     rows,
     foot: totals(rows, [3, 4, 5]),

@@ -4,11 +4,12 @@ import { isSale } from '../../core/trade/doctypes'
 import { paidAmount, sumOf } from '../../core/trade/figures'
 import type { Payment } from '../../core/trade/payments'
 import { salesNet, salesValue, taxIn, turnover } from '../../core/trade/turnover'
+import { given } from '../../core/values/given'
 import { groupBy, num } from '../../core/values/values'
 import { moneyMoved } from '../../finance/payments/payments'
 import type { ReportFilter } from '../filter'
 import { periodKey, periodLabel } from '../periods'
-import { amounts, numbers, type Report, texts, totals } from '../report'
+import { amounts, numbers, type Report, texts, totals, words } from '../report'
 import { report } from '../reports'
 
 const isFromCustomer = ({ docs }: Company, { docId, partyId, ptype }: Payment) => {
@@ -33,7 +34,7 @@ function sales(company: Company, filter: ReportFilter): Report {
   const column = (at: number) => rows.map(({ cells }) => Number(cells[at]))
   return {
     title: 'Sales Summary',
-    cols: [...texts('Period'), ...numbers('Docs'), ...amounts('Net sales', 'Tax', 'Gross sales', 'Received')],
+    cols: [...words('Period'), ...numbers('Docs'), ...amounts('Net sales', 'Tax', 'Gross sales', 'Received')],
     rows,
     foot: totals(rows, [1, 2, 3, 4, 5]),
     chart: rows.length
@@ -57,7 +58,7 @@ function byCustomer(company: Company, filter: ReportFilter): Report {
     const [net, tax, gross] = [salesNet, taxIn, salesValue].map(amount => sumOf(company, docs, amount))
     const customer = byId(company.customers, partyId)
     return {
-      cells: [partyName || 'Walk-in customers', customer?.group, docs.length, net, tax, gross],
+      cells: [partyName || given('Walk-in customers'), customer?.group, docs.length, net, tax, gross],
       link: customer && { rep: 'hist', party: customer.id },
     }
   })
@@ -71,7 +72,7 @@ function byCustomer(company: Company, filter: ReportFilter): Report {
 
 function bySalesperson(company: Company, filter: ReportFilter): Report {
   const sold = groupBy(turnover(company, filter).sales, ({ spId }) => byId(company.salespersons, spId)?.id ?? '')
-  const people = [...company.salespersons, { id: '', name: '(No salesperson)', commission: 0 }]
+  const people = [...company.salespersons, { id: '', name: given('(No salesperson)'), commission: 0 }]
   const rows = people
     .map(({ id, name, commission }) => {
       const docs = sold.get(id) ?? []

@@ -7,7 +7,7 @@ import type { Party } from '../../core/trade/parties'
 import { type PartyMove, partyMoves } from '../../core/trade/partymoves'
 import { groupBy, inOrder, num } from '../../core/values/values'
 import { CUSTOMER, type ReportFilter, SUPPLIER } from '../filter'
-import { amounts, codes, dates, hint, type Report, type ReportRow, texts, totals } from '../report'
+import { amounts, codes, dates, hint, type Report, type ReportRow, totals, words } from '../report'
 import { report } from '../reports'
 import { chequeNote } from './balances'
 
@@ -88,7 +88,7 @@ function statement(company: Company, side: Side, id: string | undefined, { from,
     cols: [
       ...dates('Date'),
       ...codes('Document'),
-      ...texts('Description'),
+      ...words('Description'),
       ...amounts(...(isCustomer ? ['Debit', 'Credit'] : ['Billed', 'Paid']), 'Balance'),
     ],
     rows,

@@ -1,4 +1,4 @@
-import { html } from '../../core/values/html'
+import { html, typed } from '../../core/values/html'
 import { SHORTCUTS } from '../menu/keys.view'
 import { SET_CARDS } from '../settings.view'
 
@@ -6,7 +6,7 @@ const drawKeys = () => html`
   <section class="topic" id="keys">
     <div>
       <h2>Keyboard shortcuts</h2>
-      <p class="row">${SHORTCUTS.map(({ keys, says }) => says && html`<span><kbd>${keys}</kbd> ${says}</span>`)}</p>
+      <p class="row">${SHORTCUTS.map(({ keys, says }) => says && html`<span><kbd>${typed(keys)}</kbd> ${says}</span>`)}</p>
     </div>
   </section>`
 

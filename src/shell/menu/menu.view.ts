@@ -1,6 +1,7 @@
 import { can, isAdmin, Refusal } from '../../core/access/access'
 import { action } from '../../core/ui/actions'
 import { attempt } from '../../core/ui/attempt'
+import type { Called } from '../../core/ui/forms/options'
 import { renewForms } from '../../core/ui/forms/standing'
 import type { ListTab } from '../../core/ui/list/tabs'
 import { UIP } from '../../core/ui/prefs'
@@ -36,7 +37,7 @@ export const NAV: NavEntry[] = []
 
 /** What a screen function answers. */
 export interface ScreenView {
-  title?: string
+  title?: Called
   sub?: string | Html
   /** Of the title band, where it isn't that of the module. */
   color?: string

@@ -3,7 +3,7 @@ import { isDesktop, type WindowLook } from '../../core/host'
 import { action, mayClick, onClick } from '../../core/ui/actions'
 import { openDialogs } from '../../core/ui/dialogs'
 import { drawnSteps, gateCard, render } from '../../core/ui/page'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { hasData } from '../boot.view'
 import { ebOn } from '../layout.view'
 import { topBars } from '../window.view'
@@ -44,7 +44,7 @@ export function usableItems(): MenuItem[] {
 }
 
 const drawItem = ({ key, label, keys, on }: MenuItem) => html`
-  <button id="menu-${key}" role="menuitem" ${on}>${label}${keys && html` <kbd>${keys}</kbd>`}</button>`
+  <button id="menu-${key}" role="menuitem" ${on}>${label}${keys && html` <kbd>${typed(keys)}</kbd>`}</button>`
 
 function drawMenu({ title, groups }: (typeof MENU_BAR)[number], at: number, items: readonly MenuItem[]) {
   const shown = groups

@@ -2,11 +2,13 @@ import { plainLetters, sortedBy } from '../../core/records/find'
 import { A, action, byKeys, byWay, mayClick, onClick, onInput, VALUE } from '../../core/ui/actions'
 import { attempt } from '../../core/ui/attempt'
 import { closeModal, leaveModal, openDialogs, openModal } from '../../core/ui/dialogs'
+import type { Called } from '../../core/ui/forms/options'
 import { icon } from '../../core/ui/icons'
+import { spoken } from '../../core/ui/language/language'
 import { showList } from '../../core/ui/list/tabs'
 import { drawnSteps } from '../../core/ui/page'
 import { S } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { SHORTCUTS } from './keys.view'
 import { go } from './menu.view'
 
@@ -22,7 +24,7 @@ type Place = readonly [view: string, list?: string]
 
 /** What somebody may mean by a text. */
 export interface Found {
-  name: string
+  name: Called
   /** A character in front of it. */
   mark?: string
   /** What it does: `onClick(…)`. Who may not do it doesn't find it. */
@@ -32,7 +34,7 @@ export interface Found {
   /** What it is, in its colour. */
   kind?: readonly [name: string, color: string]
   /** Tells it from others, and finds it as well. */
-  note?: string
+  note?: Called
   /** Stands at its end. */
   amount?: string
   /** Do the same. */
@@ -57,20 +59,26 @@ export const finders: Finder[] = []
 
 const FEW = 5
 
+/** Ours are found by the words that the window shows, and by the English ones. */
+const namesOf = (text: Called = '') => (typeof text === 'string' ? spoken(text) : [String(text)]).map(plainLetters)
+
 /** How well a text fits: 0 for what is called so, 3 for what only says something of it. */
 function rankOf(typed: string, { name }: Pick<Found, 'name'>): number {
-  const [sought, called] = [plainLetters(typed), plainLetters(name)]
-  if (called.startsWith(sought)) return 0
+  const sought = plainLetters(typed)
   const words = sought.split(/\s+/)
-  if (words.every(word => ` ${called}`.includes(` ${word}`))) return 1
-  return words.every(word => called.includes(word)) ? 2 : 3
+  const ranks = namesOf(name).map(called => {
+    if (called.startsWith(sought)) return 0
+    if (words.every(word => ` ${called}`.includes(` ${word}`))) return 1
+    return words.every(word => called.includes(word)) ? 2 : 3
+  })
+  return Math.min(...ranks)
 }
 
 /** Those whose name holds every word, or whose note has one that begins so. What is called so comes first. */
 export function fitting(typed: string, all: readonly Found[]): readonly Found[] {
   const words = plainLetters(typed).split(/\s+/)
-  const fits = ({ name, note = '' }: Found) => {
-    const [called, told] = [plainLetters(name), ` ${plainLetters(note)}`]
+  const fits = ({ name, note }: Found) => {
+    const [called, told] = [namesOf(name).join(' '), ` ${namesOf(note).join(' ')}`]
     return words.every(word => called.includes(word) || told.includes(` ${word}`))
   }
   return sortedBy(all.filter(fits), found => rankOf(typed, found), false)
@@ -119,7 +127,7 @@ function drawFound(
         <span dir="auto" title="${name}">${name}</span>
         <span class="muted small" dir="auto">${note}</span>
         ${amount && html`<span class="push n">${amount}</span>`}
-        ${keys && html`<kbd class="push">${keys}</kbd>`}
+        ${keys && html`<kbd class="push">${typed(keys)}</kbd>`}
       </span>
       ${drop && html`<span role="gridcell"><button class="btn quiet icon low" aria-label="${drop.label}" title="${drop.label}" ${drop.on}>${icon('x')}</button></span>`}
     </div>`

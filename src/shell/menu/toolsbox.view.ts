@@ -1,6 +1,7 @@
 import { plainLetters, seeker } from '../../core/records/find'
 import { action, onClick, onEnter, onInput, onMenu, VALUE } from '../../core/ui/actions'
 import { icon, picture } from '../../core/ui/icons'
+import { spoken } from '../../core/ui/language/language'
 import { keptHere, UIP } from '../../core/ui/prefs'
 import { S } from '../../core/ui/state'
 import { html } from '../../core/values/html'
@@ -70,7 +71,7 @@ export function drawToolsBox() {
   const groups = toolGroups()
     .map(({ title, entries }) => ({
       title,
-      entries: entries.filter(entry => fits(plainLetters(`${nameOf(entry)} ${tipOf(entry)}`))),
+      entries: entries.filter(entry => fits(plainLetters([nameOf(entry), tipOf(entry)].flatMap(spoken).join(' ')))),
     }))
     .filter(({ entries }) => entries.length)
   const found = groups.flatMap(({ entries }) => entries)

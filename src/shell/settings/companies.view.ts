@@ -9,7 +9,7 @@ import { enter } from '../../core/ui/focus'
 import { mayDrop } from '../../core/ui/forms/unfinished'
 import { render } from '../../core/ui/page'
 import { CO, openCompany, S, SET } from '../../core/ui/state'
-import { html } from '../../core/values/html'
+import { html, typed } from '../../core/values/html'
 import { colorFor, initials } from '../../core/values/values'
 import { mayEdit, startScreen } from '../menu/menu.view'
 import { MENU_ITEMS } from '../menu/menubar.view'
@@ -69,7 +69,7 @@ function drawCompany({ id, name }: (typeof ST.meta.companies)[number]) {
   return html`
     <li>
       <span class="mark" style="--c: ${colorFor(name)}" aria-hidden="true">${initials(name)}</span>
-      <b dir="auto">${name}</b>
+      <b dir="auto">${typed(name)}</b>
       ${ST.cos[id] && isDemoCo(ST.cos[id]) && html`<span class="pill">TEST</span>`}
       ${isOpen && html`<span class="pill st-paid">Open now</span>`}
       <div class="row push">
@@ -87,7 +87,7 @@ const drawCompanies = () => html`
     html`
       <div class="row">
         <select id="newCoIn" aria-label="Country" title="Sets currency, tax and tax-number rules – you can change them later" ${onChange(countryCo, VALUE)}>
-          ${COUNTRIES.map(({ iso, n, code }) => html`<option value="${iso}" ${iso === (S.newCoIn ?? SET().country) && 'selected'}>${n} – ${code}${!packFor(iso).full && ' (basic)'}</option>`)}
+          ${COUNTRIES.map(({ iso, n, code }) => html`<option value="${iso}" ${iso === (S.newCoIn ?? SET().country) && 'selected'}>${n} – ${typed(code)}${!packFor(iso).full && ' (basic)'}</option>`)}
         </select>
         <input id="newCo" aria-label="New company name" placeholder="New company name" dir="auto" value="${S.newCo}" ${onInput(typeCo, VALUE)} ${onEnter(addCo)}>
         <button class="btn pri" ${onClick(addCo)}>+ Add company</button>

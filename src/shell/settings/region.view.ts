@@ -6,16 +6,19 @@ import type { Settings } from '../../core/settings/settings'
 import { hasPrices } from '../../core/trade/doctypes'
 import { askConfirm, toast } from '../../core/ui/dialogs'
 import { named } from '../../core/ui/forms/options'
+import { said } from '../../core/ui/language/language'
 import { CO, SET } from '../../core/ui/state'
-import { html } from '../../core/values/html'
+import { html, typed } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { SET_CARDS, settingsForm } from '../settings.view'
 
-const countries = COUNTRIES.map(({ iso, n, code, sym }) => [iso, `${n} — ${code} (${sym})`] as const)
-const currencies = CURRENCIES.map(({ code, sym, c }) => {
-  const users = c.slice(0, 2).join(', ') + (c.length > 2 ? '…' : '')
-  return [code, `${code} · ${sym} · ${users}`] as const
-})
+// Countries are in the user's language already.
+const countries = () => COUNTRIES.map(({ iso, n, code, sym }) => [iso, typed(`${said(n)} — ${code} (${sym})`)] as const)
+const currencies = () =>
+  CURRENCIES.map(({ code, sym, c }) => {
+    const users = c.slice(0, 2).map(said).join(', ') + (c.length > 2 ? '…' : '')
+    return [code, typed(`${code} · ${sym} · ${users}`)] as const
+  })
 
 /** The books keep their figures when they get another currency: nobody knows at what rate they should change. */
 async function mayCount(currency: string): Promise<boolean> {
@@ -42,8 +45,8 @@ export async function saveRegion(changes: Partial<Settings>): Promise<boolean> {
 const region = settingsForm(
   'region',
   [
-    { key: 'country', label: 'Country', options: () => countries, width: 'wide' },
-    { key: 'currency', label: 'Base currency', options: () => currencies },
+    { key: 'country', label: 'Country', options: countries, width: 'wide' },
+    { key: 'currency', label: 'Base currency', options: currencies },
     { key: 'currencySymbol', label: 'Symbol shown on documents' },
     {
       key: 'symPos',

@@ -13,7 +13,7 @@ import { keepers, mayDrop } from '../../core/ui/forms/unfinished'
 import { icon } from '../../core/ui/icons'
 import { drawnSteps, gates } from '../../core/ui/page'
 import { CO, forgetScreen, openCompany, S, SET, SHARED } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { initials } from '../../core/values/values'
 import { startScreen } from '../menu/menu.view'
 import { MENU_ITEMS } from '../menu/menubar.view'
@@ -78,7 +78,7 @@ const drawSignIn = () => html`
       <div class="form">
         <label class="full">User
           <select id="lgU" ${onChange(pickUser, VALUE)}>
-            ${offered().map(({ id, name, role }) => html`<option value="${id}" ${id === chosen()?.id && 'selected'}>${name} · ${roleTitle(role)}</option>`)}
+            ${offered().map(({ id, name, role }) => html`<option value="${id}" ${id === chosen()?.id && 'selected'}>${typed(name)} · ${roleTitle(role)}</option>`)}
           </select>
         </label>
         <label class="full">Password / PIN
@@ -134,7 +134,7 @@ function drawUserBox() {
     html`
       <div class="user row" id="userBox">
         <span class="mark" aria-hidden="true">${initials(user.name)}</span>
-        <span dir="auto" title="${user.name} · ${roleTitle(user.role)}">${user.name}<br><span class="muted small">${roleTitle(user.role)}</span></span>
+        <span dir="auto" title="${typed(user.name)} · ${roleTitle(user.role)}">${typed(user.name)}<br><span class="muted small">${roleTitle(user.role)}</span></span>
         ${userButtons.map(draw => draw())}
         <button class="btn quiet icon low" title="Change my password" aria-label="Change my password" ${onClick(myPwModal)}>${icon('key-round')}</button>
         <button class="btn quiet low" title="Log out of Quarlo ERP" ${onClick(logout)}>Log out</button>

@@ -20,9 +20,10 @@ import { ST } from '../../core/store'
 import { action, CHECKED, onChange, onClick, VALUE } from '../../core/ui/actions'
 import { askConfirm, askText, finish, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { type Field, form } from '../../core/ui/forms/form'
+import type { Called } from '../../core/ui/forms/options'
 import { icon } from '../../core/ui/icons'
 import { CO } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 
 export const ADMIN = { admin: 'Only an Admin can manage users.' }
 const ROLES_ADMIN = { admin: 'Only the Company Owner / Admin can make roles' }
@@ -142,7 +143,7 @@ const drawLevels = ({ perms }: Draft) => html`
     </table>
   </div>`
 
-const drawTick = (id: string, label: string, on: boolean, change: Html) =>
+const drawTick = (id: string, label: Called, on: boolean, change: Html) =>
   html`<label class="tick"><input type="checkbox" id="${id}" ${on && 'checked'} ${change}> ${label}</label>`
 
 /** What the user may see and do. */
@@ -166,7 +167,7 @@ function userPerms(draft: Draft): Html {
         <div class="ticks">
           <h3>Companies this user can open</h3>
           ${ST.meta.companies.map(({ id, name }) =>
-            drawTick(`company-${id}`, name, draft.cos.includes(id), onChange(setCompany, id, CHECKED)),
+            drawTick(`company-${id}`, typed(name), draft.cos.includes(id), onChange(setCompany, id, CHECKED)),
           )}
         </div>
       </section>
@@ -178,7 +179,7 @@ function userPerms(draft: Draft): Html {
 }
 
 const drawRequest = ({ name, note }: Draft) => html`
-  <p class="note"><span><b dir="auto">${name}</b> asked for an account${note && html`: “<span dir="auto">${note}</span>”`}. Choose the role, screens and companies, then press Save to approve. The password they chose stays.</span></p>`
+  <p class="note"><span><b dir="auto">${typed(name)}</b> asked for an account${note && html`: “<span dir="auto">${typed(note)}</span>”`}. Choose the role, screens and companies, then press Save to approve. The password they chose stays.</span></p>`
 
 function drawUser(): Html {
   const draft = userForm.draft()
@@ -212,7 +213,7 @@ const saveUser = action('saveUser', ADMIN, async () => {
 export function editUser(user: User, proposed: Partial<User> = {}) {
   edited = user
   Object.assign(userForm.start({ ...userDraft(user), password: '' }), proposed)
-  openModal(isNew() ? 'New user' : `Edit user · ${user.name}`, drawUser, {
+  openModal(isNew() ? 'New user' : html`Edit user · ${typed(user.name)}`, drawUser, {
     key: 'user',
     wide: true,
     footer: mainButton('Save user', onClick(saveUser)),

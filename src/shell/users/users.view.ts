@@ -16,9 +16,10 @@ import { ST } from '../../core/store'
 import { action, CHECKED, onChange, onClick } from '../../core/ui/actions'
 import { askForGood, finish, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { type Field, form } from '../../core/ui/forms/form'
+import { said } from '../../core/ui/language/language'
 import { drawButton } from '../../core/ui/list/table'
 import { CO, ftime } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { SET_CARDS } from '../settings.view'
 import { myPwModal } from './signin.view'
@@ -68,19 +69,19 @@ function drawRow(user: User): Html {
   const { id, name, email, role, off, pending, cos = [], maxDisc, last } = user
   const admin = role === 'Admin'
   const count = (wanted: Level) => PERM_MODULES.filter(({ key }) => levelOf(user, key) === wanted).length
-  const denied = admin ? [] : RIGHT_KEYS.filter(key => !hasRight(user, key)).map(key => RIGHTS[key])
+  const denied = admin ? [] : RIGHT_KEYS.filter(key => !hasRight(user, key)).map(key => said(RIGHTS[key]))
   const named = ST.meta.companies.filter(({ id }) => cos.includes(id)).map(({ name }) => name)
-  const companies = cos.length ? named.join(', ') : 'All'
+  const companies = cos.length ? typed(named.join(', ')) : 'All'
   return html`
     <tr class="${off && 'muted'}" id="users-${id}" data-rid="${id}">
-      <td title="${name}">
-        <b dir="auto">${name}</b> ${off && html`<span class="pill">${pending ? 'waiting for approval' : 'blocked'}</span>`} ${id === currentUser()?.id && html`<span class="pill">you</span>`}
-        ${email && html`<div class="muted small">${email}</div>`}
+      <td title="${typed(name)}">
+        <b dir="auto">${typed(name)}</b> ${off && html`<span class="pill">${pending ? 'waiting for approval' : 'blocked'}</span>`} ${id === currentUser()?.id && html`<span class="pill">you</span>`}
+        ${email && html`<div class="muted small">${typed(email)}</div>`}
       </td>
       <td><span class="pill" style="--c: ${admin ? '#0f766e' : '#2563eb'}">${roleTitle(role)}</span></td>
       <td>${admin ? 'All' : `${count('edit')} edit · ${count('view')} view`}</td>
-      <td class="rest" title="${denied.join(', ')}">
-        ${denied.join(', ') || '—'}
+      <td class="rest" title="${typed(denied.join(', '))}">
+        ${typed(denied.join(', ') || '—')}
         ${num(maxDisc) > 0 && html`<div class="muted small">Max discount ${maxDisc}%</div>`}
       </td>
       <td class="rest" dir="auto" title="${companies}">${companies}</td>

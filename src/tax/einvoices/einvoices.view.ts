@@ -157,7 +157,7 @@ const sent = list<Doc>({
   rows: lately,
   columns: [
     { ...numberColumn, label: 'Document' },
-    { key: 'type', label: 'Type', value: ({ type }) => typeName(CO(), type), behind: 'number' },
+    { key: 'type', label: 'Type', value: ({ type }) => typeName(CO(), type), words: true, behind: 'number' },
     common.customer('Customer'),
     common.date,
     common.total,
@@ -180,6 +180,7 @@ const sent = list<Doc>({
       key: 'answer',
       label: 'ASP answer',
       value: answerTo,
+      words: true,
       draw: (text, { einv }) =>
         html`<span class="pill" style="${einv?.status && `--c: ${STATES[einv.changed ? 'error' : einv.status].color}`}">${text}</span>`,
       room: 2,

@@ -5,8 +5,10 @@ import { dialled, plainLetters, seeker } from '../../records/find'
 import { byId } from '../../records/records'
 import { type Html, html, typed } from '../../values/html'
 import { A, type Action, action, onChange, onClick, onInput, VALUE } from '../actions'
+import { said, spoken } from '../language/language'
 import { perform, render } from '../page'
 import { CO, S } from '../state'
+import type { Called } from './options'
 
 declare module '../state' {
   interface ScreenState {
@@ -32,6 +34,8 @@ interface OtherChoice {
   find(company: Company, id: string): AnyRecord | undefined
   /** What tells it from others with its name. */
   note(record: AnyRecord): string
+  /** Whether its name is ours, and not one that somebody typed. */
+  isOurs?(record: AnyRecord): boolean
 }
 
 export const otherChoices: Partial<Record<keyof OtherChoices, OtherChoice>> = {}
@@ -43,12 +47,15 @@ const offered = (name: Choosable) => (isKind(name) ? recordsOf(CO(), name) : (ot
 const find = (name: Choosable, id: string | undefined) =>
   isKind(name) ? byId(recordsOf(CO(), name), id) : id ? otherChoices[name]?.find(CO(), id) : undefined
 
+const isOurs = (name: Choosable, record: AnyRecord) => !isKind(name) && otherChoices[name]?.isOurs?.(record) === true
+
 const MOST = 8
 
 const texts = new WeakMap<AnyRecord, string>()
 
 /** What can be sought in a record, each text on a line; worked out once for each version of it. */
 export function textOf(name: Choosable, record: AnyRecord): string {
+  if (isOurs(name, record)) return plainLetters(['', ...spoken(recordName(record)), ''].join('\n'))
   const known = texts.get(record)
   if (known !== undefined) return known
   const { tell = [], found } = isKind(name) ? kindOf(name) : {}
@@ -106,10 +113,10 @@ function rankOf(known: string, typed: string, words: readonly string[]): number 
 export const matchNotes = new Map<Name, (id: string) => string>()
 
 /** What tells a match from others with its name. */
-function noteOn({ name, record }: Match): string {
+function noteOn({ name, record }: Match): Called {
   if (!isKind(name)) return otherChoices[name]?.note(record) ?? ''
   const told = (kindOf(name).tell ?? []).flatMap(field => record[field] || [])
-  return matchNotes.get(name)?.(record.id) ?? told.slice(0, 2).join(' · ')
+  return matchNotes.get(name)?.(record.id) ?? typed(told.slice(0, 2).join(' · '))
 }
 
 let foundBy = ''
@@ -237,8 +244,12 @@ export function choose<Args extends unknown[]>(
   ...args: Args
 ): Html {
   const entered = text ? chosen : unchosen(id)
-  const record = of.map(name => find(name, chosen)).find(Boolean)
-  const shown = entered ?? (record ? recordName(record) : '')
+  const called = ({ name, record }: Match) => (isOurs(name, record) ? said : String)(recordName(record))
+  const [match] = of.flatMap(name => {
+    const record = find(name, chosen)
+    return record ? { name, record } : []
+  })
+  const shown = entered ?? (match ? called(match) : '')
   const open = S.choosing?.id === id ? S.choosing : undefined
   const [found, hasMore] = open ? firstMatches(of, entered ?? '', only) : [[]]
   const first = open && found[open.at]
@@ -246,12 +257,12 @@ export function choose<Args extends unknown[]>(
     (match, at) => html`
       <li role="option" id="${id}-${match.record.id}" tabindex="-1" aria-selected="${String(at === open?.at)}"
         ${onClick(pickChoice, id, match.record.id, run.key, ...args)}>
-        <span dir="auto">${typed(recordName(match.record))}</span> <span class="muted small">${noteOn(match)}${note && html` · ${note(match.record.id)}`}</span>
+        <span dir="auto">${typed(called(match))}</span> <span class="muted small">${noteOn(match)}${note && html` · ${note(match.record.id)}`}</span>
       </li>`,
   )
   // Of its own, so that it isn't read again while another line is entered into.
   const field = html`
-      <input id="${id}" class="search" value="${shown}" title="${record && typed(shown)}" placeholder="${hint}" autocomplete="off" role="combobox"
+      <input id="${id}" class="search" value="${shown}" title="${match && typed(shown)}" placeholder="${hint}" autocomplete="off" role="combobox"
         aria-autocomplete="list" aria-expanded="${String(found.length > 0)}" aria-controls="${id}-list"
         ${entered && !found.length && !free && !text && html`aria-invalid="true"`} ${label && html`aria-label="${label}"`}
         ${first && html`aria-activedescendant="${id}-${first.record.id}"`}

@@ -1,17 +1,21 @@
-import { monthText, readDate, readMonth, readTime } from '../../values/dates'
+import { MONTHS, monthText, readDate, readMonth, readTime } from '../../values/dates'
 import { type Html, html } from '../../values/html'
 import { A, type Action, action, onChange, VALUE } from '../actions'
+import { said } from '../language/language'
 import { CO, fdate, S, SET } from '../state'
 import { unchosen } from './choose'
 
 /** What was typed as a date or a time and is none, until it is corrected or something else sets the day. */
 export const noDay = (id: string, day: unknown) => (day ? undefined : unchosen(id))
 
+/** Months are shown in the user's language, and stay so while he corrects a day. */
+const inEnglish = (text: string) => MONTHS.reduce((left, month) => left.replace(said(month), month), text)
+
 /** Takes over a day, a month or a time when its field is left. What is none stays there to be corrected. */
 const taking =
   (read: (text: string) => string | undefined) =>
   (id: string, text: string, run: string, ...args: unknown[]) => {
-    const day = read(text)
+    const day = read(inEnglish(text))
     S.typed = { ...S.typed, [id]: day === undefined ? text : undefined }
     return A[run]?.(...([...args, day ?? ''] as never[]))
   }
@@ -26,7 +30,7 @@ const typeTime = action('typeTime', {}, taking(readTime))
 function drawField(id: string, text: string, typed: string | undefined, look: Html, calendar: Html): Html {
   return html`
     <span class="date">
-      <input id="${id}" value="${typed ?? text}" ${typed && html`aria-invalid="true"`} class="day" autocomplete="off" ${look}>
+      <input id="${id}" value="${typed ?? said(text)}" ${typed && html`aria-invalid="true"`} class="day" autocomplete="off" ${look}>
       <input id="${id}-calendar" tabindex="-1" aria-label="Calendar" ${calendar}>
     </span>`
 }

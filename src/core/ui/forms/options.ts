@@ -1,4 +1,6 @@
-import { type Typed, typed } from '../../values/html'
+import { called, isGiven } from '../../values/given'
+import type { Typed } from '../../values/html'
+import { said } from '../language/language'
 
 // What fields and filters offer: values with their names. Ours are texts; what somebody typed is `typed`.
 
@@ -8,14 +10,17 @@ export type Called = string | Typed
 /** Names that are their own values. */
 export const named = (names: readonly string[]) => names.map(name => [name, name] as const)
 
-export const orNone = (names: readonly string[] = []) => [['', '—'] as const, ...named(names)]
+/** A name in a field: one that we gave is shown in the user's language until he types another. */
+export const shownName = (name: string) => (isGiven(name) ? said(name) : name)
 
 /** The same, where users typed them. */
-export const typedNames = (names: readonly string[]) => names.map(name => [name, typed(name)] as const)
+export const typedNames = (names: readonly string[]) => names.map(name => [name, called(name)] as const)
+
+export const orNone = (names: readonly string[] = []) => [['', '—'] as const, ...typedNames(names)]
 
 /** Records, where there are only a few. Of many, one is sought in a box of its own. */
 export const choicesOf = (records: readonly { id: string; name: string }[]) =>
-  records.map(({ id, name }) => [id, typed(name)] as const)
+  records.map(({ id, name }) => [id, called(name)] as const)
 
 /** What records say in a field, each text once and in order: the sites of employees, for one. */
 export const textsIn = <Row>(records: readonly Row[], field: keyof Row): string[] =>

@@ -32,7 +32,7 @@ export interface RecordDialogOptions<Row> extends Pick<DialogOptions, 'wide' | '
   /** A new record; `kind` is what its button says, where there are several. */
   blank: (company: Company, kind: string) => Row
   /** What stands above it, where that isn't "New salesperson". */
-  title?: (record: Row) => string
+  title?: (record: Row) => string | Html
   /** What is filled in at first, where that isn't the record itself. */
   begin?: (record: Row) => Row
   /** Where there is more to see than the fields. */

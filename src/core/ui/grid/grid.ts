@@ -15,6 +15,7 @@ import {
   type Spot,
   sightOf,
   spotOf,
+  textIn,
 } from './table'
 
 export type { GridColumn } from './table'
@@ -143,7 +144,7 @@ export function grid<Row extends { readonly id: string }>(options: GridOptions<R
 
   function type(at: Spot, typed: string) {
     const [row, column] = [rows[at.row], columns[at.column]]
-    if (!row || !column?.set || typed === column.text(row)) return
+    if (!row || !column?.set || typed === textIn(column, row)) return
     try {
       column.set(row, column.check?.(typed, row) ?? typed)
     } catch (error) {
@@ -244,7 +245,7 @@ export function grid<Row extends { readonly id: string }>(options: GridOptions<R
       if (!row || !column?.set) return
       const why = column.locked?.(row)
       if (why) return toast(why, 'bad')
-      choose({ ...state, typing: text ?? column.text(row), refused: undefined })
+      choose({ ...state, typing: text ?? textIn(column, row), refused: undefined })
       follow()
       field()?.focus({ preventScroll: true })
       if (text === undefined) field()?.select()
@@ -253,7 +254,7 @@ export function grid<Row extends { readonly id: string }>(options: GridOptions<R
     focus: () => box()?.querySelector('table')?.focus({ preventScroll: true }),
     copied() {
       const { rows, columns } = picked()
-      return rows.map(row => columns.map(column => column.text(row)).join('\t')).join('\n')
+      return rows.map(row => columns.map(column => textIn(column, row)).join('\t')).join('\n')
     },
   }
   grids.set(key, self)

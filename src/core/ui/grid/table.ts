@@ -1,4 +1,5 @@
-import { type Html, html } from '../../values/html'
+import { type Html, html, type Typed, typed } from '../../values/html'
+import { said } from '../language/language'
 import { digitWidth } from '../list/letters'
 
 /** A column of cells. What has `set` can be typed into. */
@@ -7,7 +8,7 @@ export interface GridColumn<Row> {
   label: string | Html
   /** Below the label, in small letters. */
   note?: string
-  title?: string
+  title?: string | Typed
   /** How many letters it has room for. */
   letters: number
   /** Stays in sight while the others scroll: at the edge that they leave it by. */
@@ -17,20 +18,25 @@ export interface GridColumn<Row> {
   /** Steps back: a day off, or one on which somebody wasn't there yet. */
   dim?: boolean | ((row: Row) => boolean)
   text: (row: Row) => string
+  /** Its texts are ours, and are shown and typed in the user's language. All others were typed. */
+  words?: true
   /** Where a cell shows more than its text: a link, a box to tick. The space bar presses it. */
-  draw?: (text: string, row: Row) => Html
+  draw?: (text: Typed, row: Row) => Html
   /** Tints the cell and its text. */
   color?: (row: Row) => string | false | undefined
   /** More about a cell, for the pointer. */
-  tell?: (row: Row) => string
+  tell?: (row: Row) => string | Typed
   /** Answers what was typed as `set` takes it, or refuses it. */
   check?: (typed: string, row: Row) => string
   set?: (row: Row, text: string) => void
   /** Why nothing can be typed in a cell now. */
   locked?: (row: Row) => string | false | undefined
   /** Below all rows. */
-  total?: string
+  total?: string | Html
 }
+
+/** What a cell says, as the window shows it. */
+export const textIn = <Row>({ text, words }: GridColumn<Row>, row: Row) => (words ? said(text(row)) : text(row))
 
 export interface Spot {
   row: number
@@ -209,7 +215,7 @@ export function drawGrid<Row extends { readonly id: string }>(table: GridTable<R
     [...columns.filter(namesRow).map(({ text }) => text(row)), title].filter(Boolean).join(' · ')
 
   function drawCell(row: Row, line: number, column: GridColumn<Row>, place: number, pin: Html | false | undefined) {
-    const text = column.text(row)
+    const text = typed(textIn(column, row))
     const color = column.color?.(row)
     const isAt = at.row === line && at.column === place
     const isTyped = column.set && !column.locked?.(row)
@@ -226,7 +232,7 @@ export function drawGrid<Row extends { readonly id: string }>(table: GridTable<R
     ]
     return html`
       <td ${namesRow(column) && html`role="rowheader"`} class="${look.filter(Boolean).join(' ')}" ${(pin || color) && html`style="${pin}; ${color && html`--c: ${color}`}"`}
-        title="${column.tell?.(row) ?? (text.length > column.letters && text)}">
+        title="${column.tell?.(row) ?? (text.plain.length > column.letters && text)}">
         ${isAt && typing !== undefined ? html`<input id="${key}-open" aria-label="${nameOf(row, column)}" value="${typing}" autocomplete="off">` : (column.draw?.(text, row) ?? text)}
       </td>`
   }

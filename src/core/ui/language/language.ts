@@ -31,8 +31,14 @@ export function speak(code: string): string {
 
 export const tongue = () => speaker
 
+/** A text that is short for another one. "Left" means somebody who left, but in English an amount may be left, too. */
+export const shortFor = (text: string, whole: string) => (speaker ? said(whole) : text)
+
 /** Markup as the window shows it. */
 export const inWords = (markup: Html) => markup.write(undefined, speaker)
 
 /** One of our texts as the window shows it: to measure it, or to find it by what the user reads. */
 export const said = (text: string) => (speaker ? speaker.say(text).replaceAll(APART, '').replaceAll(END, '') : text)
+
+/** The ways in which somebody may seek one of our texts: as the window shows it, and as papers have it. */
+export const spoken = (text: string): string[] => [...new Set([said(text), text])]

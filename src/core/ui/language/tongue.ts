@@ -20,7 +20,7 @@ export interface Speaker extends Tongue {
 
 /** Says markup in a language. Each template is put into it once. */
 export function tongueOf(language: Language, words: Words, missed?: (text: string) => void): Speaker {
-  const { find, formFor, say } = reader(language, words, missed)
+  const { find, formFor, say, asItIs } = reader(language, words, missed)
   const templates = new WeakMap<readonly string[], (Said | Choice)[]>()
 
   function sayPhrase({ key, pieces }: Phrase): (Said | Choice)[] {
@@ -65,7 +65,10 @@ export function tongueOf(language: Language, words: Words, missed?: (text: strin
         ? said.flatMap(piece => (isChoice(piece) ? (piece.forms[formFor(values[piece.by])] ?? []) : [piece]))
         : (said as Said[])
     },
-    text: (text, place) => (place === 'text' ? toMarkup(esc(say(text))) : esc(say(text))),
+    text(text, place) {
+      if (place === 'name') return esc(asItIs(text))
+      return place === 'text' ? toMarkup(esc(say(text))) : esc(say(text))
+    },
   }
 }
 
@@ -85,8 +88,7 @@ function rebuilt(said: string, pieces: Phrase['pieces']): Said[] {
     const gap = gaps[part.gap]
     if (!gap) return []
     const [before, after] = gap.place === 'text' ? ['<bdi>', '</bdi>'] : [APART, END]
-    // What isn't ours stays as it is. Markup knows by itself what is.
-    return [before, part.isOurs ? gap : { ...gap, place: 'tag' }, after]
+    return [before, part.isOurs ? gap : { ...gap, place: 'name' }, after]
   })
 }
 

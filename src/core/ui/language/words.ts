@@ -23,19 +23,27 @@ export const partsOf = (said: string): Part[] =>
       return tag ? { tag } : part
     })
 
-/** Marks around a phrase that are the same in all languages: "+ Add", "Reason:", "Overdue (3)", "Print (Ctrl+P)". */
+/** Marks around a phrase that are the same in all languages: "+ Add", "Reason:", "Overdue (3)", "Print (Ctrl+P)", "-- All --". */
 const DRESS =
-  /^([+−±▾▸•·✓○⬇⬆→←–—-]\s*|\p{Extended_Pictographic}\uFE0F?\s*)?(.*?)(\s*\((?:[\d.,]+|[A-Z][\w+]*)\)|\s*[::·…]+)?$/su
+  /^(--\s|[+−±▾▸•·✓○⬇⬆→←–—-]\s*|\p{Extended_Pictographic}\uFE0F?\s*)?(.*?)(\s--|\s*\((?:[\d.,]+|[A-Z][\w+]*)\)|\s*[::·…]+)?$/su
 
 /** What stands between several phrases in a row. A dot never stands within one. */
-const [DOT, COLON] = [/(\s*·\s+)/, /(\s+[—–]\s+|:\s+)/]
-/** Between two sentences. */
-const STOP = /(?<=[.?!])(\s+)(?=\p{Lu})/u
+const [DOT, COLON, STOP] = [/(\s*·\s+)/, /(\s+[—–]\s+|:\s+)/, /(?<=\p{Ll}{2})(\.(?:\s+|$))/u]
 
-/** A kind of records, and the number of one: "Tax Invoice TI-12". */
-const NUMBERED = /^(.+) (\S*\d\S*)$/s
+/** "3 of 5" says nearly nothing by itself: long texts aren't examples of it. */
+const LOOSE = /^\{\} [a-z]{2,3} \{\}$/
 
-const NAMES = /\b(?:Jan|Feb|Mar|Apr|May|Jun|Jul|Aug|Sep|Oct|Nov|Dec|(?:Sun|Mon|Tues|Wednes|Thurs|Fri|Satur)day)\b/g
+/** Months and weekdays, long ones first. */
+function calendarIn(language: string): string[] {
+  const format = (options: Intl.DateTimeFormatOptions) => new Intl.DateTimeFormat(language, options).format
+  return (['long', 'short'] as const).flatMap(length => [
+    ...Array.from({ length: 12 }, (_, month) => format({ month: length })(new Date(2023, month))),
+    ...Array.from({ length: 7 }, (_, day) => format({ weekday: length })(new Date(2023, 0, 1 + day))),
+  ])
+}
+const CALENDAR = calendarIn('en-US')
+const NUMBERED = /^(.*?\p{L}) ((?:[A-Z]{3}\s)?\S*\d\S*)$/su
+const NAMES = new RegExp(`\\b(?:${CALENDAR.join('|')})\\b`, 'g')
 
 /** More texts than a screen shows. Those of a whole day would fill the memory. */
 const MOST = 20_000
@@ -53,6 +61,7 @@ export function reader(language: Language, words: Words, missed?: (text: string)
   // "No invoice yet" is made with the same "Invoice" as its screen.
   const small = new Map([...exact].map(([phrase, said]) => [phrase.toLowerCase(), said]))
   const numbers = new Intl.PluralRules(language)
+  const calendar = calendarIn(language)
   const patterns = patternsIn(exact.keys())
   const known = new Map<string, string>()
 
@@ -68,55 +77,63 @@ export function reader(language: Language, words: Words, missed?: (text: string)
   }
 
   /** The place of the form that goes with a number as it is shown. */
-  const formFor = (number: unknown) =>
-    FORMS[language].indexOf(numbers.select(Number(String(number).replace(/[^\d.]/g, ''))))
+  function formFor(number: unknown): number {
+    const form = FORMS[language].indexOf(numbers.select(Number(String(number).replace(/[^\d.]/g, ''))))
+    return form < 0 ? FORMS[language].length - 1 : form
+  }
 
   function asExample(text: string): string | undefined {
-    const [, kind = ''] = NUMBERED.exec(text) ?? []
-    const most = look(kind) ? kind.length : 0
     for (const { phrase, fits } of patterns(text)) {
-      // "Tax Invoice TI-12" is more than an example of "Tax {}".
-      if (own(phrase) <= most) break
       const fills = fits.exec(text)?.slice(1)
-      // What fills a gap is no longer than a sentence: it would be the one beside it.
-      if (!fills || fills.some(fill => STOP.test(fill))) continue
+      if (!fills || (LOOSE.test(phrase) && !/\d/.test(text))) continue
       const forms = look(phrase)?.split('|') ?? []
-      const said = forms[forms.length > 1 ? formFor(fills[deciding(forms)]) : 0] ?? ''
+      const number = forms.length > 1 ? fills[deciding(forms)] : '0'
+      if (!/\d/.test(number ?? '')) continue
+      const said = forms[forms.length > 1 ? formFor(number) : 0] ?? ''
       return partsOf(said)
         .map(part => {
           if (typeof part === 'string') return part
           const fill = 'gap' in part && fills[part.gap]
-          return fill ? APART + ('isOurs' in part && part.isOurs ? say(fill) : fill) + END : ''
+          return fill ? APART + ('isOurs' in part && part.isOurs ? say(fill) : asItIs(fill)) + END : ''
         })
         .join('')
     }
   }
 
-  /** "12 Jan 2027" or "Monday", with no other words. */
+  /** "12 Jan 2027" or "Monday", with no other words: the browser knows them in every language. */
   const asDate = (text: string) =>
-    hasLetters(text.replace(NAMES, '')) ? undefined : text.replace(NAMES, name => look(name) ?? name)
+    hasLetters(text.replace(NAMES, ''))
+      ? undefined
+      : text.replace(NAMES, name => calendar[CALENDAR.indexOf(name)] ?? name)
+
+  /** What stands in a phrase as it is, but for the months of dates: somebody may be called May. */
+  const asItIs = (text: string) => (/\d/.test(text) && asDate(text)) || text
+
+  /** "Tax Invoice TI-2027-0012" or "Collect AED 100.00": a phrase and its number. */
+  function asNumbered(text: string): string | undefined {
+    const [, phrase = '', number = ''] = NUMBERED.exec(text) ?? []
+    // "Change" is what a button does, and "Change {}" is money.
+    const said = phrase && !look(`${phrase} {}`) && find(phrase)
+    return said && !said.includes('|') ? `${said} ${APART}${number}${END}` : undefined
+  }
 
   /** Several phrases in a row. Some of them may be names: "Cash · Al Noor Trading". */
   function inTurn(text: string, between: RegExp): string | undefined {
     const pieces = text.split(between)
     const said = pieces.length > 1 ? pieces.map((piece, at) => (at % 2 ? undefined : translate(piece))) : []
-    return said.some(Boolean) ? pieces.map((piece, at) => said[at] ?? piece).join('') : undefined
-  }
-
-  function asNumbered(text: string): string | undefined {
-    const [, kind = '', number] = NUMBERED.exec(text) ?? []
-    const said = kind ? look(kind) : undefined
-    return said && `${said} ${APART}${number}${END}`
+    // Beside other letters, the parts of "2027-01" and of "3 يناير" would change places.
+    const apart = (piece: string) => (/^\d.*[^\d.,]/.test(piece) ? APART + piece + END : piece)
+    return said.some(Boolean) ? pieces.map((piece, at) => apart(said[at] ?? piece)).join('') : undefined
   }
 
   const translate = (text: string): string | undefined =>
     find(text) ??
     asDate(text) ??
     inTurn(text, DOT) ??
-    asExample(text) ??
     asNumbered(text) ??
-    inTurn(text, STOP) ??
-    inTurn(text, COLON)
+    asExample(text) ??
+    inTurn(text, COLON) ??
+    inTurn(text, STOP)
 
   function say(text: string): string {
     if (text.length > LONGEST || !hasLetters(text)) return text
@@ -131,7 +148,7 @@ export function reader(language: Language, words: Words, missed?: (text: string)
     return said
   }
 
-  return { find, formFor, say }
+  return { find, formFor, say, asItIs }
 }
 
 /** The gap whose number decides which form is right. */
@@ -153,13 +170,12 @@ function patternsIn(phrases: Iterable<string>) {
     const fits = new RegExp(`^${phrase.split('{}').map(escaped).join('(.*?)')}$`, 's')
     byWord.set(longest, [...(byWord.get(longest) ?? []), { phrase, fits }])
   }
+  // The one that says most by itself is meant.
+  const own = ({ phrase }: Pattern) => phrase.replaceAll('{}', '').length
   return (text: string) =>
     [...new Set(['', ...(text.match(/\p{L}+/gu) ?? [])])]
       .flatMap(word => byWord.get(word) ?? [])
-      .sort((one, other) => own(other.phrase) - own(one.phrase))
+      .sort((one, other) => own(other) - own(one))
 }
-
-/** How much a phrase says by itself. Of several that fit, the one that says most is meant. */
-const own = (phrase: string) => phrase.replaceAll('{}', '').length
 
 const escaped = (text: string) => text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')

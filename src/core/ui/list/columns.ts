@@ -3,7 +3,7 @@ import { plain, qfmt } from '../../money/money'
 import { dialled } from '../../records/find'
 import type { Html } from '../../values/html'
 import { num } from '../../values/values'
-import { said } from '../language/language'
+import { said, spoken } from '../language/language'
 import { CO, fdate } from '../state'
 
 export interface Column<Row> {
@@ -93,7 +93,7 @@ export function soughtIn<Row>(column: Column<Row>, row: Row): string {
   const value = valueIn(column, row)
   const written = column.text?.(row) ?? textFor(column, value)
   // Whoever reads Arabic seeks in Arabic, or types what he knows from papers.
-  const text = isOurs(column, row) && said(written) !== written ? `${written} ${said(written)}` : written
+  const text = isOurs(column, row) ? spoken(written).join(' ') : written
   if (typeof value === 'number') return `${text} ${value.toFixed(2)}`
   if (column.kind === 'code') return dialled(text)
   return column.kind === 'date' ? `${text} ${value}` : text

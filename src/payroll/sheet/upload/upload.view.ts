@@ -59,7 +59,7 @@ const faults = list<RowFault>({
     { key: 'sheet', label: 'Sheet', value: ({ sheet }) => sheet, extra: true },
     { key: 'row', label: 'Row', kind: 'number', value: ({ row }) => row },
     { key: 'name', label: 'Employee', value: ({ name }) => name },
-    { key: 'why', label: 'What is wrong', value: ({ why }) => why, room: 2 },
+    { key: 'why', label: 'What is wrong', value: ({ why }) => why, words: true, room: 2 },
   ],
   empty: 'Every row can be read',
 })
@@ -73,7 +73,7 @@ const changes = list<UploadChange>({
   columns: [
     { key: 'code', label: 'Code', kind: 'code', value: ({ code }) => code },
     { key: 'name', label: 'Employee', value: ({ name }) => name },
-    { key: 'what', label: 'What', value: ({ what }) => what },
+    { key: 'what', label: 'What', value: ({ what }) => what, words: true },
     { key: 'before', label: 'Now', value: ({ before }) => before },
     { key: 'after', label: 'In the file', value: ({ after }) => after },
   ],

@@ -2,6 +2,7 @@ import { audit } from '../../../core/audit'
 import { action, FILES, onClick, onFiles } from '../../../core/ui/actions'
 import { cancelButton, closeModal, openModal, toast } from '../../../core/ui/dialogs'
 import { choose } from '../../../core/ui/forms/choose'
+import { shortFor } from '../../../core/ui/language/language'
 import { list } from '../../../core/ui/list/list'
 import { CO, counted, F, S } from '../../../core/ui/state'
 import { drawTabs } from '../../../core/ui/tabs'
@@ -103,6 +104,7 @@ const ids = list<IdRow & { id: string }>({
       label: 'Note',
       value: ({ fits }) =>
         fits[1] ? `Fits ${fits.map(({ name }) => name).join(', ')}` : fits[0] ? '' : 'Nobody has this ID',
+      words: true,
       draw: text => html`<span class="warn">${text}</span>`,
     },
   ],
@@ -120,8 +122,14 @@ const days = list<ClockDay>({
   columns: [
     { key: 'employee', label: 'Employee', value: ({ employee }) => employee.name },
     { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
-    { key: 'in', label: 'In', kind: 'code', value: day => day.in },
-    { key: 'out', label: 'Out', kind: 'code', value: ({ out }) => out ?? 'no out' },
+    { key: 'in', label: () => shortFor('In', 'Time in'), kind: 'code', value: day => day.in },
+    {
+      key: 'out',
+      label: () => shortFor('Out', 'Time out'),
+      kind: 'code',
+      value: ({ out }) => out ?? 'no out',
+      words: true,
+    },
     { key: 'h', label: 'Hours', kind: 'number', value: ({ day }) => hours(num(day.h)) },
     { key: 'ot', label: 'Overtime', kind: 'number', value: ({ day }) => hours(num(day.ot)) },
     { key: 'before', label: 'Replaces', kind: 'code', value: ({ before }) => cellText(CO(), before) },
@@ -130,6 +138,7 @@ const days = list<ClockDay>({
       label: 'Note',
       value: ({ why, isNight, employee, date }) =>
         why ?? [isNight && 'Night shift', !isEmployedOn(employee, date) && UNPAID].filter(Boolean).join(' · '),
+      words: true,
       draw: (text, { why }) => html`<span class="${why ? 'bad' : 'warn'}">${text}</span>`,
       room: 2,
     },
