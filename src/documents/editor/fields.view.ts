@@ -9,7 +9,7 @@ import { offeredCentres } from '../../core/trade/projects'
 import { action, onChange, onClick, onInput, VALUE } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
 import { type Field, form } from '../../core/ui/forms/form'
-import { choicesOf, orNone, typedNames } from '../../core/ui/forms/options'
+import { choicesOf, orNone } from '../../core/ui/forms/options'
 import { statusName } from '../../core/ui/pills'
 import { CO, F, fdate, S, SET } from '../../core/ui/state'
 import { addDays, today } from '../../core/values/dates'
@@ -184,7 +184,7 @@ export const docFields: Field<Doc>[] = [
   {
     key: 'cc',
     label: 'Cost centre / project',
-    options: () => [['', '—'], ...typedNames(offeredCentres(CO()))],
+    options: () => orNone(offeredCentres(CO())),
     part: 'doc',
     when: () => F('cc'),
   },

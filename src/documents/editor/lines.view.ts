@@ -16,6 +16,7 @@ import { choicesOf } from '../../core/ui/forms/options'
 import type { RowAction } from '../../core/ui/list/table'
 import { CO, F, SET } from '../../core/ui/state'
 import { shortDay } from '../../core/values/dates'
+import { called } from '../../core/values/given'
 import { html, typed } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { offeredBatches } from '../../inventory/godowns/godowns.view'
@@ -171,7 +172,7 @@ export const lineFields: LineField<DocLine>[] = [
       const own = byId(CO().warehouses, getD().wh)
       // The document may have been given the godown of the line since.
       return [
-        ['', own ? typed(own.name) : '—'],
+        ['', own ? called(own.name) : '—'],
         ...choicesOf(CO().warehouses.filter(wh => wh !== own || wh.id === chosen)),
       ]
     },
