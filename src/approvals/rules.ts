@@ -45,8 +45,7 @@ export const RULING: Access = { admin: 'Only the Admin can change approval rules
 /** Roles that are always offered. Of the others, only those that somebody has. */
 const USUAL = ['Accountant', 'Sales', 'Cashier', 'Store', 'HR', 'Viewer']
 
-/** Who can approve: keys with their names. */
-/** A user's role stands behind his name. */
+/** Who can approve: keys with their names, and the roles of users. */
 export function apprWhoOptions(): (readonly [key: string, name: string, role?: string])[] {
   const users = ST.meta.users.filter(({ off }) => !off)
   const others = users.map(({ role }) => role).filter(role => role !== 'Admin')

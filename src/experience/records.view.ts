@@ -1,7 +1,7 @@
 import { refusal } from '../core/access/access'
 import { kindOf, knowing, type Name, TABLES } from '../core/kinds/collections'
 import { type AnyRecord, calledAs, recordName, recordsOf } from '../core/kinds/references'
-import { ahead } from '../core/records/ahead'
+import { aheadUnseen } from '../core/records/ahead'
 import { plainLetters, seeker, sortedBy } from '../core/records/find'
 import { hasPrices, T, typeName } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
@@ -117,5 +117,5 @@ export function findRecords(typed: string): Found[] {
 }
 
 export function install() {
-  for (const { of } of OFTEN) ahead(of, (_, record) => textOf(of, record as unknown as AnyRecord))
+  for (const { of } of OFTEN) aheadUnseen(of, (_, record) => textOf(of, record as unknown as AnyRecord))
 }

@@ -7,7 +7,7 @@ import { rowFinder } from '../core/ui/list/rows'
 import { stateOf } from '../core/ui/list/state'
 import { isNarrow } from '../core/ui/list/table'
 import { CO, S } from '../core/ui/state'
-import { type Html, html, type Typed } from '../core/values/html'
+import { type Html, html } from '../core/values/html'
 import { PERIODS, type PeriodKey, periodOf } from '../core/values/periods'
 import { barChart, donut } from '../printing/charts'
 import type { Act, ScreenView } from '../shell/menu/menu.view'
@@ -48,7 +48,7 @@ export function openReport() {
 
 const GROUPINGS: Record<Grouping, string> = { day: 'By day', week: 'By week', month: 'By month', year: 'By year' }
 
-const drawOptions = (choices: readonly (readonly [string, string | Typed])[], chosen = '') =>
+const drawOptions = (choices: readonly (readonly [string, string | Html])[], chosen = '') =>
   choices.map(([value, name]) => html`<option value="${value}" ${value === chosen && 'selected'}>${name}</option>`)
 
 function drawPick(pick: ReportPick, filter: ReportFilter): Html {
@@ -61,7 +61,7 @@ function drawPick(pick: ReportPick, filter: ReportFilter): Html {
     ? choose({ id, of: [of], only, chosen, label }, repSet, key)
     : html`
       <select id="${id}" aria-label="${label}" title="${label}" ${onChange(repSet, key, VALUE)}>
-        ${drawOptions(all ? [['', `${label}: ${all}`], ...offered] : offered, chosen)}
+        ${drawOptions(all ? [['', html`${label}: ${all}`], ...offered] : offered, chosen)}
       </select>`
   const step = (by: 1 | -1, name: string, sign: string) =>
     html`<button class="btn quiet icon" title="${name}" aria-label="${name}" ${onClick(repPickStep, key, by)}>${sign}</button>`
@@ -170,7 +170,7 @@ export function drawPage(): ScreenView {
         ${drawHead(kind, filter)}${!kind.asOf && !kind.now && drawPeriod(kind, filter)}
         ${kind.staff && drawStaffFilter(kind, filter)}
         <div class="tbl${isStatement(report) && ' statement'}" id="rep-rows" ${moreRows(drawn < all)}>
-          ${report.sub && html`<p class="muted lead" dir="auto">${report.sub}</p>`}
+          ${report.sub && html`<p class="muted lead" dir="auto">${report.sub.split('\n').map(line => html`${line}\n`)}</p>`}
           ${drawCharts(report)}
           ${all ? table : html`<div class="empty"><p>${kind.now && !S.repQ ? 'Nothing to show' : EMPTY}</p></div>`}
         </div>

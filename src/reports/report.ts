@@ -103,7 +103,7 @@ export function sentences(...all: (Html | string | false | undefined)[]): Html |
 }
 
 /** What a report says where there is nothing to tell about yet. */
-export const hint = (text: string): Report => ({ cols: texts('Info'), rows: [{ cells: [text] }] })
+export const hint = (text: string): Report => ({ cols: words('Info'), rows: [{ cells: [text] }] })
 
 /** The statement of a ledger for the same period. */
 export const toLedger = (acc: string): RowLink => ({ rep: 'ledger_acc', acc })

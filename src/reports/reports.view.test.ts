@@ -4,15 +4,17 @@ import { freshState } from '../core/sample/sample'
 import { openStore } from '../core/store'
 import type { Payment } from '../core/trade/payments'
 import { closeAllModals } from '../core/ui/dialogs'
+import { learn } from '../core/ui/language/language'
 import { listen, render, trigger } from '../core/ui/page'
+import { applyUI, UIPset } from '../core/ui/prefs'
 import { CO, forgetScreen, S } from '../core/ui/state'
-import { run } from '../core/ui/testing'
+import { run, texts as said } from '../core/ui/testing'
 import { addDays, today } from '../core/values/dates'
 import { install } from '../modules'
 import { openRep } from '../shell/reportlinks.view'
 import { repRange, repSet, repTab } from './open.view'
 import { openReport } from './page.view'
-import { amounts, texts } from './report'
+import { amounts, texts, words } from './report'
 import { report, wholeReport } from './reports'
 
 install()
@@ -59,6 +61,29 @@ test('a row that was sought leads to its record', () => {
   expect(cells()).toHaveLength(1)
   click('#rep-rows .link')
   expect(document.querySelector('dialog')?.textContent).toContain(item?.name)
+})
+
+test('what is ours is said in the language of the user, and what somebody typed stays', async () => {
+  report({
+    key: 'named',
+    group: 'Stock',
+    title: 'Names',
+    description: 'Of customers and kinds',
+    build: () => ({
+      cols: [...texts('Name'), ...words('Kind')],
+      rows: [{ cells: ['Total', 'Total'] }, { cells: ['Total', 'Total · Amal'], words: true }],
+    }),
+  })
+  await learn('ar')
+  const speakIn = (lang: string) => {
+    UIPset(prefs => Object.assign(prefs, { lang }))
+    applyUI()
+  }
+  onTestFinished(() => speakIn('en'))
+  speakIn('ar')
+  openRep('named')
+  render()
+  expect(said('#rep-rows td')).toEqual(['Total', 'الإجمالي', 'الإجمالي', 'الإجمالي · Amal'])
 })
 
 test('a report that was refused leaves the open one as it is', () => {

@@ -1,3 +1,5 @@
+import { saidLedger } from '../books/accounting/ledgers.view'
+import { isOurs as isOurLedger } from '../books/ledgers'
 import { kindOf, type Name } from '../core/kinds/collections'
 import { byId } from '../core/records/records'
 import { purposeRecord } from '../core/trade/payments'
@@ -91,17 +93,22 @@ function dressed({ kind }: ReportColumn, cell: Cell, text: Html, { bold }: Repor
   return bold && text.text ? html`<b>${text}</b>` : text
 }
 
-/** Of "Rent → Cash in hand, VAT input", each part may be ours. The arrow points the way that one reads. */
-const saidParts = (text: string) =>
-  text
-    .split(' → ')
-    .map(part => (part === text ? said(part) : part.split(', ').map(said).join(', ')))
-    .join(document.dir === 'rtl' ? ' ← ' : ' → ')
+/** Between two names in other letters, an arrow would point the wrong way. */
+const ARROW = ' \u200F← '
+
+/** One text, several of them in a row, or an entry with the ledgers behind it: "Rent → Cash in hand, VAT input". */
+function saidIn(text: string): string {
+  const at = text.lastIndexOf(' → ')
+  const ledgers = at < 0 ? [] : text.slice(at + 3).split(', ')
+  if (!ledgers.some(name => isOurLedger(CO(), name)))
+    return text.split('; ').map(said).join('; ').replaceAll(' ← ', ARROW)
+  return said(text.slice(0, at)) + (document.dir === 'rtl' ? ARROW : ' → ') + ledgers.map(saidLedger).join(', ')
+}
 
 function drawCell(column: ReportColumn, cell: Cell, row: ReportRow, on?: Html): Html {
   const written = textIn(CO(), column, cell)
   const isSaid = isOurs(column, row, cell)
-  const text = isSaid ? saidParts(written) : written
+  const text = isSaid ? saidIn(written) : written
   // Only the name can be pressed, not what moves it in.
   const name = text.trimStart()
   const drawn = on
@@ -111,13 +118,10 @@ function drawCell(column: ReportColumn, cell: Cell, row: ReportRow, on?: Html): 
     return html`
       <td class="n${text.startsWith('−') && ' bad'}">${drawn}</td>`
   const isIn = text !== name
-  if (!isSaid && !isIn)
-    return html`
-    <td dir="auto" title="${typed(text)}">${drawn}</td>`
-  // Whatever the name is written in, the row is read as all others.
-  const start = (document.dir === 'rtl' ? '\u200F' : '') + text.slice(0, text.length - name.length)
+  // Such a cell is read from the right there, though it may begin with a name in other letters.
+  const way = document.dir === 'rtl' && (isIn || text !== written) && '\u200F'
   return html`
-    <td title="${typed(text)}">${start}${isIn ? html`<bdi>${drawn}</bdi>` : drawn}</td>`
+    <td ${!way && !isIn && html`dir="auto"`} title="${typed(text)}">${way}${text.slice(0, text.length - name.length)}${isIn ? html`<bdi>${drawn}</bdi>` : drawn}</td>`
 }
 
 /** The cell that names what the row is about: the first with a text. */

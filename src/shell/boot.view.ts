@@ -2,7 +2,7 @@ import { firstCompany } from '../core/access/signin'
 import { type DesktopBridge, isDesktop } from '../core/host'
 import { runJobs } from '../core/jobs'
 import { normalize } from '../core/normalize'
-import { workAhead } from '../core/records/ahead'
+import { workAhead, workUnseen } from '../core/records/ahead'
 import { runEach } from '../core/records/lists'
 import { freshState } from '../core/sample/sample'
 import { watchUnsent } from '../core/saving/account'
@@ -109,9 +109,11 @@ const markShown = (name: string) => requestAnimationFrame(() => setTimeout(() =>
 
 /** Works out the figures of the company that was opened, and shows what waited for them. */
 async function prepare() {
-  await workAhead(CO())
+  const company = CO()
+  await workAhead(company)
   renderSoon()
   markShown('prepared')
+  await workUnseen(company)
 }
 
 /** Turns the loaded page into a working window. */

@@ -45,12 +45,12 @@ const rowsOf = derivedFor((company, acc: string, from: string, to: string): read
   ledgerRows(company, acc, from, to).map((row, at) => ({ ...row, id: String(at) })),
 )
 
-/** Entries of vouchers, transfers, documents and expenses say what somebody typed, all others what they are. */
-const TYPED = ['vch', 'trf', 'doc', 'exp']
+/** Entries of vouchers, transfers, documents, expenses and employees say what somebody typed, all others what they are. */
+const TYPED = ['vch', 'trf', 'doc', 'exp', 'emp']
 export const drawNarration = ({ narr, src }: Pick<BookRow, 'narr' | 'src'>) =>
   TYPED.includes(src?.k ?? '') ? typed(narr) : narr
 
-function drawParticulars(row: BookRow): Html {
+export function drawParticulars(row: BookRow): Html {
   const others = row.others.map((name, at) => html`${at > 0 && ', '}${calledLedger(CO(), name)}`)
   const narr = drawNarration(row)
   if (!row.narr || !others.length) return html`${narr}${others}`

@@ -5,6 +5,7 @@ import { attempt, reason } from './attempt'
 import { enter } from './focus'
 import type { Called } from './forms/options'
 import { icon } from './icons'
+import { dated } from './language/language'
 import { wordsOf } from './state'
 
 export type ToastKind = 'ok' | 'bad' | ''
@@ -152,7 +153,12 @@ export const askConfirm = (question: string, yes = 'Delete', ...details: Called[
 
 /** Asks before something is deleted that no recycle bin takes. */
 export const askForGood = (question: string, ...details: unknown[]) =>
-  askConfirm(question, 'Delete', typed(details.filter(Boolean).join(' · ')), 'This cannot be undone.')
+  askConfirm(
+    question,
+    'Delete',
+    typed(details.flatMap(detail => (detail ? dated(String(detail)) : [])).join(' · ')),
+    'This cannot be undone.',
+  )
 
 interface Question {
   /** The text that it begins with. */

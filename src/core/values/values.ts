@@ -154,6 +154,6 @@ export function freeze<Value>(value: Value): Value {
   // It would stop every save from now on.
   if (typeof value === 'bigint' || typeof value === 'function') throw new TypeError(`${value} can’t be stored`)
   if (typeof value !== 'object' || !value || Object.isFrozen(value)) return value
-  for (const key in value) freeze(value[key])
+  for (const part of Object.values(value)) freeze(part)
   return Object.freeze(value)
 }

@@ -8,6 +8,7 @@ import { toast } from '../../core/ui/dialogs'
 import { enter } from '../../core/ui/focus'
 import type { Field } from '../../core/ui/forms/form'
 import { standingForm } from '../../core/ui/forms/standing'
+import { shortFor } from '../../core/ui/language/language'
 import { CO, F, fdate, SET } from '../../core/ui/state'
 import { today, ymd } from '../../core/values/dates'
 import { type Html, html, typed } from '../../core/values/html'
@@ -26,7 +27,7 @@ const fields: Field<NewRate>[] = [
       CURRENCIES.filter(({ code }) => isForeign(CO(), code)).map(({ code, c }) => [code, c[0] ?? ''] as const),
   },
   { key: 'date', label: 'Date', kind: 'date' },
-  { key: 'rate', label: 'Rate', kind: 'number' },
+  { key: 'rate', label: () => shortFor('Rate', 'Exchange rate'), kind: 'number' },
   { key: 'src', label: 'Source', hint: 'e.g. Central Bank, bank statement' },
   { key: 'note', label: 'Note (reason for a correction)' },
 ]
@@ -95,7 +96,7 @@ function drawTable(): Html {
     <div class="tbl">
       <table>
         <thead>
-          <tr><th>Date</th><th>Currency</th><th class="n">Rate</th><th>Source</th><th>Entered by</th><th>Note</th></tr>
+          <tr><th>Date</th><th>Currency</th><th class="n">${shortFor('Rate', 'Exchange rate')}</th><th>Source</th><th>Entered by</th><th>Note</th></tr>
         </thead>
         <tbody>${rates.map(entry => drawRate(entry, isCorrected(entry)))}</tbody>
       </table>

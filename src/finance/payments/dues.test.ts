@@ -5,6 +5,7 @@ import { choose, put } from '../../core/records/records'
 import { openStore, storeWith } from '../../core/store'
 import { postDated } from '../../core/trade/cheques'
 import { custBalance, payable, receivable, suppBalance } from '../../core/trade/parties'
+import { html } from '../../core/values/html'
 import type { ReportFilter } from '../../reports/filter'
 import { buildReport } from '../../reports/reports'
 import { install as ageingReports } from '../../reports/trade/ageing'
@@ -70,7 +71,7 @@ test.each(['AED', 'INR', 'KWD'] as const)('what a party owes is the same on ever
       const positive = aged.rows.reduce((sum, { cells }) => sum + Math.max(Number(cells.at(-1)), 0), 0)
       same('all', all(company), positive)
       same('totals', aged.foot?.at(-1), balances.foot?.at(-1))
-      expect(aged.note).toContain('in post-dated cheques is taken off already')
+      expect(html`${aged.note}`.text).toContain('in post-dated cheques is taken off already')
     }
     const sums = ageing(company, DAY)
     const report = buildReport(company, 'aging', { to: DAY })

@@ -5,7 +5,7 @@ import { allBy } from '../../core/records/records'
 import { type Side, T } from '../../core/trade/doctypes'
 import { type Doc, rate } from '../../core/trade/documents'
 import { type Expense, expBalance } from '../../core/trade/expenses'
-import { isOpen } from '../../core/trade/figures'
+import { openDocs } from '../../core/trade/figures'
 import { duesOf } from '../../core/trade/held'
 import { docOwed } from '../../core/trade/payments'
 import { inOrder } from '../../core/values/values'
@@ -62,8 +62,8 @@ export function expenseItem(company: Company, expense: Expense): OpenItem {
 
 /** What is open with a party, in the order in which it is paid. */
 export function openItems(company: Company, side: Side, partyId: string): OpenItem[] {
-  const docs = allBy(company.docs, 'partyId', partyId)
-    .filter(doc => T[doc.type]?.party === side && isOpen(company, doc))
+  const docs = allBy(openDocs(company), 'partyId', partyId)
+    .filter(({ type }) => T[type]?.party === side)
     .sort((a, b) => inOrder(a.date, b.date))
     .map(doc => docItem(company, doc))
   if (side === 'c') return docs

@@ -1,4 +1,4 @@
-import { inSteps } from '../../core/saving/steps'
+import { setImmediate } from 'node:timers/promises'
 import { parseStore } from '../../core/saving/version'
 
 /** A line of a store's text, as it is written, and what stands for it when the whole is tested. */
@@ -28,12 +28,18 @@ function* cut(text: Buffer): Generator<Buffer> {
 
 const known = new WeakMap<Buffer, Line[]>()
 
-/** The lines of a text. The host does other things in between: a large one takes half a second. */
+/**
+ * The lines of a text. A large one takes half a second, so the host does other things after each line: the page that
+ * loads meanwhile goes to the browser in many small parts.
+ */
 export async function linesOf(text: Buffer): Promise<readonly Line[]> {
   const found = known.get(text)
   if (found) return found
   const lines: Line[] = []
-  for await (const bytes of inSteps(cut(text))) lines.push(lineOf(bytes.toString(), bytes))
+  for (const bytes of cut(text)) {
+    lines.push(lineOf(bytes.toString(), bytes))
+    await setImmediate()
+  }
   known.set(text, lines)
   return lines
 }

@@ -42,14 +42,20 @@ async function write(whole: string | Uint8Array): Promise<Letter> {
 
 const isBytes = (arg: unknown) => arg instanceof Uint8Array
 
+/** The browser would take twice as long to put the parts together. */
+async function unzip({ body }: Response): Promise<string> {
+  let text = ''
+  const parts = body?.pipeThrough(new DecompressionStream('gzip')).pipeThrough(new TextDecoderStream())
+  for await (const part of parts ?? []) text += part
+  return text
+}
+
 async function ask(request: string, given: unknown[]) {
   // Bytes go ahead. Other requests leave at once, and in their order.
   const args = given.some(isBytes) ? await Promise.all(given.map(arg => (isBytes(arg) ? write(arg) : arg))) : given
   const { name, length } = await write(JSON.stringify(args))
   const answer = await fetch(`${HOST}${request}/${name}/${length}`, { method: 'POST' })
-  const text = answer.headers.has('packed')
-    ? await new Response(answer.body?.pipeThrough(new DecompressionStream('gzip'))).text()
-    : await answer.text()
+  const text = await (answer.headers.has('packed') ? unzip(answer) : answer.text())
   if (!answer.ok) throw new Error(text)
   return answer.headers.get('content-type') === 'text/plain' ? text : unpack(text)
 }

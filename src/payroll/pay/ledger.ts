@@ -1,16 +1,13 @@
 import { gratDayOf } from '../../books/staff'
-import { type LedgerRow, ledgerRows } from '../../books/statements'
+import { type BookRow, ledgerRows } from '../../books/statements'
 import type { Company } from '../../core/company'
 import { money } from '../../core/money/money'
 import { allBy, byId } from '../../core/records/records'
 
-/** Whether the text of a row is ours. That of an entry is what its user noted. */
-export const isToldByUs = ({ src, type }: LedgerRow) => src?.k !== 'emp' || type === 'Gratuity'
-
 /** An employee's ledger. What was set aside for the end of his service stands in it, too, though he isn't owed it yet. */
-export function staffLedger(company: Company, empId: string, from: string, to: string): LedgerRow[] {
+export function staffLedger(company: Company, empId: string, from: string, to: string): BookRow[] {
   const employee = byId(company.employees, empId)
-  const rows: LedgerRow[] = ledgerRows(company, `E:${empId}`, from, to)
+  const rows = ledgerRows(company, `E:${empId}`, from, to)
   for (const { id, type, date, amount, note } of allBy(company.empTx, 'empId', empId)) {
     if (type !== 'gratuity' || date < from || date > to || (employee && gratDayOf(employee, date) !== undefined))
       continue
@@ -18,7 +15,7 @@ export function staffLedger(company: Company, empId: string, from: string, to: s
     const at = rows.findLastIndex(row => row.date <= date)
     const { balance = 0 } = rows[at] ?? {}
     const row = { date, ref: 'EMP', type: 'Gratuity', particulars: particulars.join(' · ') }
-    rows.splice(at + 1, 0, { ...row, dr: 0, cr: 0, balance, src: { k: 'emp', id } })
+    rows.splice(at + 1, 0, { ...row, narr: '', others: [], dr: 0, cr: 0, balance, src: { k: 'emp', id } })
   }
   return rows
 }

@@ -1,3 +1,4 @@
+import { drawParticulars } from '../../books/accounting/ledger.view'
 import { ledgerRows } from '../../books/statements'
 import { plain, qfmt } from '../../core/money/money'
 import type { Employee } from '../../core/staff'
@@ -12,7 +13,6 @@ import { attCode } from '../attendance/codes'
 import { monthDays, tsRec } from '../attendance/days'
 import { attSummary } from '../attendance/summary'
 import { canPay, employeeOf } from '../employees'
-import { isToldByUs } from '../pay/ledger'
 import { uniformDue } from '../pay/uniforms'
 import { statusClr, statusTxt } from '../status'
 import { employeeDialog } from './employee.view'
@@ -62,11 +62,10 @@ function drawLedger({ id }: Employee): Html {
     <div class="tbl"><table>
       <thead><tr><th>Date</th><th>Type</th><th>Details</th><th class="n">Earned</th><th class="n">Paid / deducted</th><th class="n">Balance</th></tr></thead>
       <tbody>${rows.map(row => {
-        const { date, type, dr, cr, balance } = row
-        const particulars = isToldByUs(row) ? row.particulars : typed(row.particulars)
+        const { date, type, particulars, dr, cr, balance } = row
         return html`
           <tr>
-            <td>${fdate(date)}</td><td>${type}</td><td class="rest" dir="auto" title="${particulars}">${particulars}</td>
+            <td>${fdate(date)}</td><td>${type}</td><td class="rest" dir="auto" title="${typed(particulars)}">${drawParticulars(row)}</td>
             <td class="n">${cr !== 0 && plain(CO(), cr)}</td><td class="n">${dr !== 0 && plain(CO(), dr)}</td><td class="n">${plain(CO(), 0 - balance)}</td>
           </tr>`
       })}</tbody>

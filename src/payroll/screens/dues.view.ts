@@ -1,4 +1,5 @@
-import type { LedgerRow } from '../../books/statements'
+import { drawParticulars } from '../../books/accounting/ledger.view'
+import type { BookRow } from '../../books/statements'
 import { isOwed } from '../../core/money/money'
 import { derivedFor } from '../../core/records/derived'
 import { byId } from '../../core/records/records'
@@ -14,7 +15,7 @@ import { type Html, html } from '../../core/values/html'
 import { editRec } from '../../finance/entries.view'
 import { onReport } from '../../shell/reportlinks.view'
 import { empBalance } from '../pay/calc'
-import { isToldByUs, staffLedger } from '../pay/ledger'
+import { staffLedger } from '../pay/ledger'
 import { delEmpTx, drawOwed, ENTRIES, empTxModal } from './entry.view'
 import { STAFF_TABS } from './staff.view'
 
@@ -104,7 +105,7 @@ const stepEmp = action('empStep', {}, (step: 1 | -1) => {
   S.empSel = employees.at((at + step) % employees.length)?.id
 })
 
-interface Row extends LedgerRow {
+interface Row extends BookRow {
   id: string
 }
 const rowsOf = derivedFor((company, id: string, from: string, to: string): readonly Row[] =>
@@ -143,6 +144,9 @@ function drawButtons(): Html | false {
   )
 }
 
+/** What is only set aside moves nothing yet. */
+const drawDetails = (_: Html, row: Row) => (row.dr || row.cr ? drawParticulars(row) : html`${row.particulars}`)
+
 const isOwn = ({ src }: Row) => src?.k === 'emp'
 
 const ledger = list<Row>({
@@ -154,7 +158,7 @@ const ledger = list<Row>({
     { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
     { key: 'ref', label: 'Ref', kind: 'code', value: ({ ref }) => ref, extra: true },
     { key: 'type', label: 'Type', kind: 'code', value: ({ type }) => type, words: true },
-    { key: 'details', label: 'Details', value: ({ particulars }) => particulars, words: isToldByUs },
+    { key: 'details', label: 'Details', value: ({ particulars }) => particulars, draw: drawDetails },
     { key: 'cr', label: 'Credit (earned)', kind: 'money', value: ({ cr }) => cr || false, total: true },
     { key: 'dr', label: 'Debit (paid / deducted)', kind: 'money', value: ({ dr }) => dr || false, total: true },
     { key: 'owes', label: 'Company owes', kind: 'money', value: ({ balance }) => 0 - balance },

@@ -4,6 +4,7 @@ import type { Settings } from '../../core/settings/settings'
 import type { PayrollSettings } from '../../core/staff'
 import { action, CHECKED, onChange, onClick } from '../../core/ui/actions'
 import { type Field, storedForm } from '../../core/ui/forms/form'
+import { shortFor } from '../../core/ui/language/language'
 import { CO, F, SET } from '../../core/ui/state'
 import { WEEKDAYS } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
@@ -25,7 +26,7 @@ const drawWeekOff = ({ weekOff }: PayrollSettings): Html => html`
     <div class="row">
       ${WEEKDAYS.map(
         (name, day) =>
-          html`<label class="tick"><input type="checkbox" id="weekOff-${day}" ${weekOff.includes(day) && 'checked'} ${onChange(setWeekOff, day, CHECKED)}> ${name.slice(0, 3)}</label>`,
+          html`<label class="tick"><input type="checkbox" id="weekOff-${day}" ${weekOff.includes(day) && 'checked'} ${onChange(setWeekOff, day, CHECKED)}> ${shortFor(name.slice(0, 3), name)}</label>`,
       )}
     </div>
   </div>`

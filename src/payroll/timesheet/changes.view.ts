@@ -3,6 +3,7 @@ import { byId } from '../../core/records/records'
 import type { TimesheetDay } from '../../core/staff'
 import { action } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
+import { said } from '../../core/ui/language/language'
 import { CO, fdate, S } from '../../core/ui/state'
 import { type DayChange, isEmployedOn, tsDay, writeDays } from '../attendance/days'
 import { demandEditable, tsEditable } from '../attendance/months'
@@ -69,7 +70,7 @@ export const xlUndo = action('xlUndo', { edit: 'ts' }, () => {
     open(step.ch).map(change => ({ ...change, day: change.before })),
   )
   S.xl = { undo: undo.slice(0, -1), redo: [...redo, step] }
-  toast(`Undone: ${step.label}`, 'ok')
+  toast(`Undone: ${said(step.label)}`, 'ok')
 })
 
 export const xlRedo = action('xlRedo', { edit: 'ts' }, () => {
@@ -78,7 +79,7 @@ export const xlRedo = action('xlRedo', { edit: 'ts' }, () => {
   if (!step) return toast('Nothing to redo', 'ok')
   writeDays(CO(), open(step.ch))
   S.xl = { undo: [...undo, step], redo: redo.slice(0, -1) }
-  toast(`Redone: ${step.label}`, 'ok')
+  toast(`Redone: ${said(step.label)}`, 'ok')
 })
 
 /** Keys of both grids. */

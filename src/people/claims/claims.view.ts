@@ -12,6 +12,7 @@ import { typedNames } from '../../core/ui/forms/options'
 import { recordDialog, recordEditors } from '../../core/ui/forms/records'
 import { list } from '../../core/ui/list/list'
 import { CO, F, fdate, SET } from '../../core/ui/state'
+import { called } from '../../core/values/given'
 import { type Html, html, typed } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { expenseTabs } from '../../finance/expenses/expenses.view'
@@ -116,7 +117,7 @@ function drawClaim(claim: ExpenseClaim): Html {
         <thead><tr><th>Date</th><th>Category</th><th>What for</th><th class="n">Amount incl. ${tax}</th><th class="n">${tax} in it</th></tr></thead>
         <tbody>${lines.map(
           ({ date, cat, desc, amount, vat }) => html`
-            <tr><td>${fdate(date)}</td><td>${typed(cat)}</td><td dir="auto">${typed(desc)}</td><td class="n">${plain(CO(), amount)}</td><td class="n">${vat ? plain(CO(), vat) : '–'}</td></tr>`,
+            <tr><td>${fdate(date)}</td><td>${called(cat)}</td><td dir="auto">${typed(desc)}</td><td class="n">${plain(CO(), amount)}</td><td class="n">${vat ? plain(CO(), vat) : '–'}</td></tr>`,
         )}</tbody>
         <tfoot><tr><td>Total</td><td></td><td></td><td class="n">${plain(CO(), total)}</td><td></td></tr></tfoot>
       </table>

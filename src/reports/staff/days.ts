@@ -11,7 +11,7 @@ import { leaveInfo } from '../../payroll/leave'
 import { otMult, ratesOf } from '../../payroll/pay/calc'
 import { salaryAt } from '../../payroll/pay/salaries'
 import type { ReportFilter } from '../filter'
-import { codes, dates, numbers, type Report, type ReportRow, salaries, texts, totals } from '../report'
+import { codes, dates, numbers, type Report, type ReportRow, salaries, sentences, texts, totals } from '../report'
 import { report } from '../reports'
 import { isHereOn, shortTerms, staffOf, staffReports, terms, toEmployee } from './staff'
 
@@ -72,9 +72,11 @@ function monthly(company: Company, filter: ReportFilter): Report {
       const cells = days.map(day => sheet[day] && cellOf(sheet[day]))
       return { cells: [employee.code, employee.name, ...cells, P, A, L, S, U, hours, ot], link: toEmployee(employee) }
     }),
-    note: html`Cells: hours worked, or the code (A, L, S, U, H …). Codes: ${attCodes(company).map(
-      ({ code, name }, at) => html`${at > 0 && ', '}${typed(code)} ${name}`,
-    )}. The month is the month of the “To” date.`,
+    note: sentences(
+      'Cells: hours worked, or the code (A, L, S, U, H …).',
+      html`<span>Codes:</span> ${attCodes(company).map(({ code, name }, at) => html`${at > 0 && ', '}${typed(code)} ${name}`)}.`,
+      'The month is the month of the “To” date.',
+    ),
   }
 }
 

@@ -6,6 +6,9 @@ import type { Words } from './words'
 const words: Words = {
   Total: 'الإجمالي',
   Invoice: 'فاتورة',
+  'VAT return': 'VAT – الإقرار',
+  Open: 'مفتوح',
+  '[Open]': 'فتح',
   Reason: 'السبب',
   '{} created': 'تم إنشاء {1}',
   'Delete this {}?': 'حذف [1]؟',
@@ -38,6 +41,7 @@ test.each([
   ['January 2027', 'يناير 2027'],
   ['Mon', 'الاثنين'],
   ['Total · Al Noor Trading', 'الإجمالي · Al Noor Trading'],
+  ['VAT return', '\u200FVAT – الإقرار'],
   ['Al Noor Trading', 'Al Noor Trading'],
   ['1,200.50', '1,200.50'],
 ])('%j becomes %j', (english, arabic) => expect(speaker.say(english)).toBe(arabic))
@@ -63,6 +67,14 @@ describe('markup', () => {
     expect(shown(html`<button>${html`<svg></svg>`} Total</button>`)).toBe('<button><svg></svg> الإجمالي</button>')
     expect(shown(html`<${raw('b')} title="${'Total'}">Total</${raw('b')}>`)).toBe('<b title="الإجمالي">الإجمالي</b>')
     expect(shown(html`<b>Reason: ${'late'}</b>`)).toBe('<b>السبب: late</b>')
+  })
+
+  test('a button says what it does, and a state what it is', () => {
+    const button = html`${'Open'} <button title="${'Open'}"><i></i> ${'Open'}</button> <button>+ Open</button> <b>Open</b>`
+    expect(shown(button)).toBe('مفتوح <button title="فتح"><i></i> فتح</button> <button>+ فتح</button> <b>مفتوح</b>')
+    expect(shown(html`<button aria-pressed="true">${'Open'}</button>`)).toBe(
+      '<button aria-pressed="true">مفتوح</button>',
+    )
   })
 
   test('words with marks of markup in them stay text', () => {

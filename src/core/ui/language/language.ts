@@ -1,6 +1,6 @@
 import type { Html } from '../../values/html'
 import { type Speaker, tongueOf } from './tongue'
-import { APART, END, type Language, type Words } from './words'
+import { type Language, unmarked, type Words } from './words'
 
 // Everything is written in English, where it is shown. What the window shows goes through `inWords` as the last step, so
 // papers and files stay as they are.
@@ -38,7 +38,10 @@ export const shortFor = (text: string, whole: string) => (speaker ? said(whole) 
 export const inWords = (markup: Html) => markup.write(undefined, speaker)
 
 /** One of our texts as the window shows it: to measure it, or to find it by what the user reads. */
-export const said = (text: string) => (speaker ? speaker.say(text).replaceAll(APART, '').replaceAll(END, '') : text)
+export const said = (text: string) => (speaker ? unmarked(speaker.say(text)) : text)
+
+/** A name as it is, or a day as the window shows it: its month is ours. */
+export const dated = (text: string) => (speaker ? speaker.asItIs(text) : text)
 
 /** The ways in which somebody may seek one of our texts: as the window shows it, and as papers have it. */
 export const spoken = (text: string): string[] => [...new Set([said(text), text])]

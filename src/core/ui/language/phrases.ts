@@ -6,6 +6,8 @@ import type { Gap, Place } from '../../values/html'
 /** What people read in one go. `key` names it in the word lists: gaps are `{}`, and tags have no attributes. */
 export interface Phrase {
   key: string
+  /** It tells what a button does. */
+  isAct?: boolean
   pieces: (string | Gap | Tag)[]
 }
 
@@ -20,6 +22,8 @@ export type Piece = string | Gap | Phrase
 const GAP = '\0'
 const TOKENS = /<!--.*?-->|<\/?[a-z\0](?:"[^"]*"|[^>"])*>|\0|[^<\0]+|</gis
 const WITHIN = /^<(\/?(?:b|strong|em|a|u|bdi|code|kbd))\b/
+/** Others than those that choose something: these tell what it is called. */
+const ACT = /^<button\b(?!.*(?:aria-pressed|role="tab"|class="chip))/s
 const SILENT = /^<(textarea|script|style)\b/
 const ATTRIBUTES =
   /((?:^|[\s\0])(?:title|placeholder|aria-label|alt)=")([^"]*)"|"[^"]*"|\0|[^"\0]+?(?=$|["\0]|\s(?:title|placeholder|aria-label|alt)=")/g
@@ -47,14 +51,15 @@ export function cut(parts: readonly string[]): Piece[] {
   const markup = parts.join(GAP)
   const done: Piece[] = []
   let gaps = 0
-  const gapIn = (place: Place): Gap => ({ gap: gaps++, place })
+  let isAct = false
+  const gapIn = (place: Place): Gap => ({ gap: gaps++, place, isAct })
   const split = (text: string, place: Place) => text.split(/(\0)/).map(part => (part === GAP ? gapIn(place) : part))
 
   function attributes(tag: string): Piece[] {
     return [...tag.matchAll(ATTRIBUTES)].flatMap(([all, name, text = '']): Piece[] => {
       if (name) {
         const pieces = split(text, 'hint').filter(Boolean)
-        return [name, ...(says(pieces) ? [{ key: keyOf(pieces), pieces }] : pieces), '"']
+        return [name, ...(says(pieces) ? [{ key: keyOf(pieces), pieces, isAct }] : pieces), '"']
       }
       return split(all, all.startsWith('"') ? 'plain' : 'tag')
     })
@@ -64,7 +69,9 @@ export function cut(parts: readonly string[]): Piece[] {
 
   let run: Phrase['pieces'] = []
   function end() {
-    done.push(...phrasesIn(run))
+    done.push(
+      ...phrasesIn(run).map(piece => (typeof piece === 'object' && 'key' in piece ? { ...piece, isAct } : piece)),
+    )
     run = []
   }
   let silent = ''
@@ -75,6 +82,10 @@ export function cut(parts: readonly string[]): Piece[] {
     } else if (token === GAP) run.push(gapIn('text'))
     else if (!token.startsWith('<')) run.push(token)
     else {
+      if (/^<\/?button\b/.test(token)) {
+        end()
+        isAct = ACT.test(token)
+      }
       const tag = WITHIN.exec(token)?.[1]
       const pieces = attributes(token)
       // What a link says under the pointer is a phrase of its own.

@@ -1,6 +1,6 @@
 import { esc, type Gap, type Tongue } from '../../values/html'
 import { cut, isTag, keyOf, type Phrase, plainText, saysMore } from './phrases'
-import { APART, deciding, END, type Language, partsOf, reader, type Words } from './words'
+import { APART, deciding, END, fromRight, type Language, partsOf, reader, type Words } from './words'
 
 type Said = string | Gap
 
@@ -16,6 +16,8 @@ const toMarkup = (text: string) => text.replaceAll(APART, '<bdi>').replaceAll(EN
 export interface Speaker extends Tongue {
   /** A text with marks around what fills its gaps. */
   say(text: string): string
+  /** A name, or a day with its month. */
+  asItIs(text: string): string
 }
 
 /** Says markup in a language. Each template is put into it once. */
@@ -23,22 +25,22 @@ export function tongueOf(language: Language, words: Words, missed?: (text: strin
   const { find, formFor, say, asItIs } = reader(language, words, missed)
   const templates = new WeakMap<readonly string[], (Said | Choice)[]>()
 
-  function sayPhrase({ key, pieces }: Phrase): (Said | Choice)[] {
-    const forms = find(key)?.split('|')
-    if (!forms) return sayParts(pieces)
-    const said = forms.map(form => rebuilt(form, pieces))
+  function sayPhrase({ key, pieces, isAct }: Phrase): (Said | Choice)[] {
+    const forms = find(key, isAct)?.split('|')
+    if (!forms) return sayParts(pieces, isAct)
+    const said = forms.map(form => rebuilt(fromRight(form), pieces))
     const by = pieces.filter(isGap)[deciding(forms)]
     return said.length > 1 && by ? [{ by: by.gap, forms: said }] : (said[0] ?? [])
   }
 
   /** A phrase that nobody put into the language whole. Often there is only an icon before it, or a figure behind it. */
-  function sayParts(pieces: Phrase['pieces']): (Said | Choice)[] {
+  function sayParts(pieces: Phrase['pieces'], isAct?: boolean): (Said | Choice)[] {
     const [first, last] = [pieces.findIndex(saysMore), pieces.findLastIndex(saysMore)]
     const inner = pieces.slice(first, last + 1)
-    if (inner.length > 1 && inner.length < pieces.length && find(keyOf(inner)))
+    if (inner.length > 1 && inner.length < pieces.length && find(keyOf(inner), isAct))
       return [
         ...sayParts(pieces.slice(0, first)),
-        ...sayPhrase({ key: keyOf(inner), pieces: inner }),
+        ...sayPhrase({ key: keyOf(inner), pieces: inner, isAct }),
         ...sayParts(pieces.slice(last + 1)),
       ]
     return pieces.flatMap((piece): Said[] =>
@@ -53,6 +55,7 @@ export function tongueOf(language: Language, words: Words, missed?: (text: strin
 
   return {
     say,
+    asItIs,
     pieces({ parts, values }) {
       // Only what was written as a template is ours.
       if (!('raw' in parts)) return parts
@@ -65,9 +68,10 @@ export function tongueOf(language: Language, words: Words, missed?: (text: strin
         ? said.flatMap(piece => (isChoice(piece) ? (piece.forms[formFor(values[piece.by])] ?? []) : [piece]))
         : (said as Said[])
     },
-    text(text, place) {
+    text(text, { place, isAct }) {
       if (place === 'name') return esc(asItIs(text))
-      return place === 'text' ? toMarkup(esc(say(text))) : esc(say(text))
+      const said = esc(say(text, isAct))
+      return place === 'text' ? toMarkup(said) : said
     },
   }
 }

@@ -10,6 +10,13 @@ export type Language = keyof typeof FORMS
 /** Around what fills a gap, so that it doesn't turn the words beside it round. */
 export const [APART, END] = ['\u2068', '\u2069']
 
+/** Where a text goes the way of its first letter, ours go from the right, also those that begin with "VAT". */
+export const fromRight = (text: string) =>
+  /^[^\p{L}]*[a-z]/iu.test(text) && /\p{Script=Arabic}/u.test(text) ? `\u200F${text}` : text
+
+/** A text without the marks that keep its parts in order. */
+export const unmarked = (text: string) => text.replace(/[\u200E\u200F\u2068\u2069]/g, '')
+
 /** A text is some words, a gap, or a tag. */
 type Part = string | { gap: number; isOurs: boolean } | { tag: string }
 
@@ -65,14 +72,16 @@ export function reader(language: Language, words: Words, missed?: (text: string)
   const patterns = patternsIn(exact.keys())
   const known = new Map<string, string>()
 
-  const look = (phrase: string) => exact.get(phrase) ?? small.get(phrase.toLowerCase())
+  /** What a button does may have a word of its own: "[Open]". */
+  const look = (phrase: string, isAct = false) =>
+    (isAct ? exact.get(`[${phrase}]`) : undefined) ?? exact.get(phrase) ?? small.get(phrase.toLowerCase())
 
   /** What a phrase is called, with the marks around it. */
-  function find(phrase: string): string | undefined {
-    const said = look(phrase)
+  function find(phrase: string, isAct = false): string | undefined {
+    const said = look(phrase, isAct)
     if (said !== undefined) return said
     const [, before = '', inner = '', after = ''] = DRESS.exec(phrase) ?? []
-    const forms = inner === phrase ? undefined : look(inner)?.split('|')
+    const forms = inner === phrase ? undefined : look(inner, isAct)?.split('|')
     return forms?.map(form => before + form + after).join('|')
   }
 
@@ -87,7 +96,9 @@ export function reader(language: Language, words: Words, missed?: (text: string)
       const fills = fits.exec(text)?.slice(1)
       if (!fills || (LOOSE.test(phrase) && !/\d/.test(text))) continue
       const forms = look(phrase)?.split('|') ?? []
-      const number = forms.length > 1 ? fills[deciding(forms)] : '0'
+      // "{} account" is "one account" in Arabic: what isn't said again was a number.
+      const counts = forms.length > 1 || !/[{[]\d/.test(forms[0] ?? '')
+      const number = counts ? fills[deciding(forms)] : '0'
       if (!/\d/.test(number ?? '')) continue
       const said = forms[forms.length > 1 ? formFor(number) : 0] ?? ''
       return partsOf(said)
@@ -126,8 +137,8 @@ export function reader(language: Language, words: Words, missed?: (text: string)
     return said.some(Boolean) ? pieces.map((piece, at) => apart(said[at] ?? piece)).join('') : undefined
   }
 
-  const translate = (text: string): string | undefined =>
-    find(text) ??
+  const translate = (text: string, isAct = false): string | undefined =>
+    find(text, isAct) ??
     asDate(text) ??
     inTurn(text, DOT) ??
     asNumbered(text) ??
@@ -135,16 +146,17 @@ export function reader(language: Language, words: Words, missed?: (text: string)
     inTurn(text, COLON) ??
     inTurn(text, STOP)
 
-  function say(text: string): string {
+  function say(text: string, isAct = false): string {
     if (text.length > LONGEST || !hasLetters(text)) return text
-    const before = known.get(text)
+    const key = isAct ? `[${text}]` : text
+    const before = known.get(key)
     if (before !== undefined) return before
     const [, start = '', inner = '', end = ''] = /^(\s*)(.*?)(\s*)$/s.exec(text) ?? []
-    const found = translate(inner.replace(/\s+/g, ' '))
+    const found = translate(inner.replace(/\s+/g, ' '), isAct)
     if (found === undefined) missed?.(inner)
-    const said = start + (found ?? inner) + end
+    const said = start + (found === undefined ? inner : fromRight(found)) + end
     if (known.size > MOST) known.clear()
-    known.set(text, said)
+    known.set(key, said)
     return said
   }
 

@@ -89,7 +89,7 @@ export function rowFinder<Row>(
     step: Step<Row>
     values: ReturnType<typeof keeper<Row | undefined>>
   }
-  /** The first entry that says something in each column. Where none does, those that were asked. */
+  /** The last entry that says something in each column. Where none does, those that were asked. */
   const told = new Map<string, { entries: readonly Entry<Row>[]; by?: Entry<Row> }>()
   let last = { typed: '', only: '', left: [] as readonly Entry<Row>[], hits: [] as readonly Entry<Row>[] }
 
@@ -141,9 +141,10 @@ export function rowFinder<Row>(
   function isWritten(column: Column<Row>): boolean {
     const { entries, change } = known.step
     const before = told.get(column.key)
-    if (before?.by ? entries.includes(before.by) : before?.entries === entries) return before?.by !== undefined
+    if (before?.by ? entries.lastIndexOf(before.by) >= 0 : before?.entries === entries) return before?.by !== undefined
     const asked = before && !before.by && change?.since === before.entries ? change.came : entries
-    const by = known.values.note(() => asked.find(({ row }) => textIn(column, row)))
+    // Of old records there is the least to say: what had to be paid was paid long ago.
+    const by = known.values.note(() => asked.findLast(({ row }) => textIn(column, row)))
     told.set(column.key, { entries, by })
     return by !== undefined
   }
