@@ -124,7 +124,7 @@ export function reader(language: Language, words: Words, missed?: (text: string)
   function asNumbered(text: string): string | undefined {
     const [, phrase = '', number = ''] = NUMBERED.exec(text) ?? []
     // "Change" is what a button does, and "Change {}" is money.
-    const said = phrase && !look(`${phrase} {}`) && find(phrase)
+    const said = phrase && !exact.has(`${phrase} {}`) && find(phrase)
     return said && !said.includes('|') ? `${said} ${APART}${number}${END}` : undefined
   }
 
