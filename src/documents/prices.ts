@@ -24,7 +24,7 @@ declare module '../core/trade/documents' {
 
 /** The price from a quantity on, where an item has such: "10:9,50:8". */
 function tierPrice({ tiers }: Item, qty: number): number | undefined {
-  const steps = (tiers ?? '').split(',').map(step => step.split(':').map(num))
+  const steps = (tiers ?? '').split(/[,،]/).map(step => step.split(':').map(num))
   return steps
     .filter(([from = 0, price = 0]) => from > 0 && price > 0 && from <= qty)
     .sort(([one = 0], [other = 0]) => one - other)

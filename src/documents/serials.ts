@@ -31,7 +31,7 @@ export interface SerialRow {
 /** The numbers of a text, as people part them. */
 export const serialsIn = (text = '') =>
   text
-    .split(/[,;\n]/)
+    .split(/[,;،؛\n]/)
     .map(serial => serial.trim())
     .filter(Boolean)
 

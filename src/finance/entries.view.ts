@@ -15,7 +15,7 @@ import { type Html, html } from '../core/values/html'
 export interface EntryEditor<Row> {
   /** The module whose users may change them. */
   module: string
-  title: (entry: Row) => string
+  title: (entry: Row) => string | Html
   /** What the user should know before. */
   note?: (entry: Row) => Html | false
   fields: Field<Row>[]

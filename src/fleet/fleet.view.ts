@@ -55,6 +55,7 @@ const vehicles = list<Vehicle>({
         vehDue(CO(), vehicle)
           .map(({ text }) => text)
           .join(' · '),
+      words: true,
       draw: (_, vehicle) =>
         html`${vehDue(CO(), vehicle).map(({ text, late }) => html`<div class="${late && 'bad'}">${text}</div>`)}`,
       room: 2,
@@ -104,6 +105,7 @@ const log = list<VehicleLog>({
       key: 'kind',
       label: 'What',
       value: log => VL_KIND[log.kind].label + (expenseOf(CO(), log)?.chargedTo ? ' · recovered from driver' : ''),
+      words: true,
       room: 2,
     },
     { key: 'note', label: 'Note', value: ({ note }) => note, behind: 'kind' },
@@ -115,6 +117,7 @@ const log = list<VehicleLog>({
       label: 'Expense',
       kind: 'code',
       value: booked,
+      words: true,
       draw: (text, { expId = '' }) =>
         byId(CO().expenses, expId)
           ? html`<button class="link" ${onClick(rxView, 'expenses', expId)}>${text}</button>`

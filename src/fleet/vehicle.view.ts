@@ -2,10 +2,10 @@ import { plain, qfmt } from '../core/money/money'
 import { allBy, byId } from '../core/records/records'
 import { offeredCentres } from '../core/trade/projects'
 import { onClick } from '../core/ui/actions'
-import { orNone } from '../core/ui/forms/options'
+import { typedNames } from '../core/ui/forms/options'
 import { recordDialog } from '../core/ui/forms/records'
 import { CO, F, fdate } from '../core/ui/state'
-import { type Html, html } from '../core/values/html'
+import { type Html, html, typed } from '../core/values/html'
 import { num } from '../core/values/values'
 import { COLOR, vlNew } from './entry.view'
 import { paidFor, type VehicleLog, VL_KIND } from './log'
@@ -36,7 +36,7 @@ export const vehicleDialog = recordDialog('vehicles', {
   key: 'veh',
   color: COLOR,
   blank: newVehicle,
-  title: ({ plate }) => (plate ? `Vehicle ${plate}` : 'New vehicle'),
+  title: ({ plate }) => (plate ? html`Vehicle ${typed(plate)}` : 'New vehicle'),
   store(company, draft, changes) {
     vehSave(company, draft, changes)
     return undefined
@@ -51,7 +51,12 @@ export const vehicleDialog = recordDialog('vehicles', {
     { key: 'insExp', label: 'Insurance expires', kind: 'date' },
     { key: 'svcKm', label: 'Service every (km)', kind: 'number' },
     { key: 'svcM', label: 'Service every (months)', kind: 'number' },
-    { key: 'cc', label: 'Cost centre', options: () => orNone(offeredCentres(CO())), when: () => F('cc') },
+    {
+      key: 'cc',
+      label: 'Cost centre',
+      options: () => [['', '—'], ...typedNames(offeredCentres(CO()))],
+      when: () => F('cc'),
+    },
     {
       key: 'status',
       label: 'Status',

@@ -1,6 +1,7 @@
 import { qfmt } from '../core/money/money'
 import { byId } from '../core/records/records'
 import type { Item } from '../core/stock/items'
+import { choicesOf } from '../core/ui/forms/options'
 import { inCategory } from '../core/ui/list/filters'
 import { list } from '../core/ui/list/list'
 import { CO } from '../core/ui/state'
@@ -12,7 +13,7 @@ import { ebDef } from '../shell/sorting.view'
 function suppliers() {
   const ids = new Set(CO().items.map(({ supplierId }) => supplierId))
   const found = [...ids].flatMap(id => byId(CO().suppliers, id) ?? [])
-  return [['', '-- All Suppliers --'] as const, ...found.map(({ id, name }) => [id, name] as const)]
+  return [['', '-- All Suppliers --'] as const, ...choicesOf(found)]
 }
 
 /** The older list of items, by category. It opens where its key is named. */
@@ -24,7 +25,12 @@ const items = list<Item>({
   order: () => ebDef('items', { by: 'cat', down: false }),
   hint: 'Search',
   columns: [
-    { key: 'cat', label: 'Category', value: ({ category }) => category?.trim() || 'Uncategorized' },
+    {
+      key: 'cat',
+      label: 'Category',
+      value: ({ category }) => category?.trim() || 'Uncategorized',
+      words: ({ category }) => !category?.trim(),
+    },
     { key: 'code', label: 'Item ID', kind: 'code', value: ({ code }) => code },
     { key: 'name', label: 'Description', value: ({ name }) => name, room: 4 },
     { key: 'spec', label: 'Specification', value: ({ spec }) => spec, hidden: true },

@@ -57,7 +57,7 @@ export function install() {
     text: () =>
       expiring(CO(), today()).map(
         ({ batch, exp, item }) =>
-          html`Batch <b>${batch}</b> of ${typed(item.name)} ${exp < today() ? 'expired' : `expires ${fdate(exp)}`}`,
+          html`Batch <b>${typed(batch)}</b> of ${typed(item.name)} ${exp < today() ? 'expired' : `expires ${fdate(exp)}`}`,
       ),
     place: 'stock',
     on: () => onReport('batches'),

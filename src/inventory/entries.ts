@@ -25,6 +25,10 @@ export const REASONS = [
   'Other',
 ] as const
 
+/** Whether a reason is one of ours, and nobody wrote it. */
+export const isUsual = (reason = '') =>
+  (REASONS as readonly string[]).includes(reason) || /^Assembled$|^(To|From) /.test(reason)
+
 /** Refuses an item that has no stock to change. */
 function demandTracked({ items }: Company, itemId: string) {
   const item = byId(items, itemId)

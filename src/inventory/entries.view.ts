@@ -8,10 +8,11 @@ import { FIRST_WAREHOUSE, whName } from '../core/stock/warehouses'
 import { action, onClick } from '../core/ui/actions'
 import { askForGood, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/forms/form'
-import { choicesOf } from '../core/ui/forms/options'
+import { choicesOf, named } from '../core/ui/forms/options'
+import { said } from '../core/ui/language/language'
 import { CO, F, fdate, money } from '../core/ui/state'
 import { today } from '../core/values/dates'
-import { type Html, html } from '../core/values/html'
+import { type Html, html, typed } from '../core/values/html'
 import { type Figure, num } from '../core/values/values'
 import { entryEditor } from '../finance/entries.view'
 import {
@@ -81,7 +82,7 @@ const adjustForm = form<Correction>('adj', [
   },
   { key: 'qty', label: 'Quantity', kind: 'number' },
   { key: 'date', label: 'Date', kind: 'date' },
-  { key: 'reason', label: 'Reason', options: () => REASONS.map(reason => [reason, reason] as const) },
+  { key: 'reason', label: 'Reason', options: () => named(REASONS) },
   {
     key: 'cost',
     label: 'Unit cost (for stock in)',
@@ -108,14 +109,14 @@ function drawAdjustment(): Html {
 
 /** What is there, and what a count would change. */
 function drawStock(item: Item, draft: Correction): Html {
-  const places = whereabouts(item)
+  const places = whereabouts(item, undefined, said)
   const there = expected(CO(), draft)
   const change = signed(num(draft.qty) - there)
   return html`
-    <p class="muted">Now in stock: <b>${inUnits(item.id, stockQty(CO(), item.id))}</b> ${places && `(${places})`}</p>
+    <p class="muted">Now in stock: <b>${typed(inUnits(item.id, stockQty(CO(), item.id)))}</b> ${places && typed(`(${places})`)}</p>
     ${
       draft.way === 'count' &&
-      html`<p class="muted">This count replaces <b>${inUnits(item.id, there)}</b>: change <b>${change}</b></p>`
+      html`<p class="muted">This count replaces <b>${typed(inUnits(item.id, there))}</b>: change <b>${change}</b></p>`
     }`
 }
 
@@ -177,7 +178,7 @@ export const whTrfModal = action('whTrfModal', { edit: 'stock' }, (from = likely
   const body = () => {
     const { itemId, from, qty } = transferForm.draft()
     const there = stockQty(CO(), itemId, undefined, from)
-    return html`${transferForm.draw()}<p class="muted">In ${whName(CO(), from)}: <b class="${there < num(qty) && 'bad'}">${inUnits(itemId, there)}</b></p>`
+    return html`${transferForm.draw()}<p class="muted">In ${typed(whName(CO(), from))}: <b class="${there < num(qty) && 'bad'}">${typed(inUnits(itemId, there))}</b></p>`
   }
   openModal('Godown transfer', body, {
     footer: mainButton('Transfer', onClick(saveWhTrf)),
@@ -220,7 +221,7 @@ function drawAssembly(): Html {
           ${parts.map(
             ({ item, qty, left, cost }) => html`
               <tr>
-                <td dir="auto">${item?.name ?? '?'}</td>
+                <td dir="auto">${typed(item?.name ?? '?')}</td>
                 <td class="n">${qfmt(CO(), qty)}</td>
                 <td class="n ${left < qty && 'bad'}">${qfmt(CO(), left)}</td>
                 ${seesCost && html`<td class="n">${money(cost)}</td>`}
@@ -275,9 +276,11 @@ export function install() {
   const nameOf = ({ itemId }: StockAdjustment) => byId(CO().items, itemId)?.name ?? 'item'
   entryEditor('stockAdj', {
     module: 'stock',
-    title: entry => (isGrouped(entry) ? `Edit ${entry.kind} ${entry.ref}` : `Edit stock adjustment · ${nameOf(entry)}`),
+    title: entry =>
+      isGrouped(entry) ? `Edit ${entry.kind} ${entry.ref}` : html`Edit stock adjustment · ${typed(nameOf(entry))}`,
     note: entry =>
-      isGrouped(entry) && html`<p class="note"><b>${nameOf(entry)}</b> — this changes every line of ${entry.ref}.</p>`,
+      isGrouped(entry) &&
+      html`<p class="note"><b>${typed(nameOf(entry))}</b> — this changes every line of ${entry.ref}.</p>`,
     fields: entryFields,
     begin(entry) {
       demandFree(entry)

@@ -9,10 +9,11 @@ import type { StockAdjustment } from '../core/stock/stock'
 import { whName } from '../core/stock/warehouses'
 import { onClick, ROW } from '../core/ui/actions'
 import { drawFigures } from '../core/ui/figures'
+import { said } from '../core/ui/language/language'
 import { list, toAdd } from '../core/ui/list/list'
 import { drawListTabs, type ListTab } from '../core/ui/list/tabs'
 import { CO, counted, F, money, SET } from '../core/ui/state'
-import { html } from '../core/values/html'
+import { html, typed } from '../core/values/html'
 import { num } from '../core/values/values'
 import { newDoc } from '../documents/editor/draft.view'
 import { docChecks } from '../documents/storing'
@@ -20,7 +21,7 @@ import { editRec } from '../finance/entries.view'
 import { NAV, VIEWS } from '../shell/menu/menu.view'
 import { onReport, repAbout, reports } from '../shell/reportlinks.view'
 import { countModal } from './counting.view'
-import { isOwned } from './entries'
+import { isOwned, isUsual } from './entries'
 import { adjModal, bomModal, delAdj, signed, whTrfModal } from './entries.view'
 import { godownKinds } from './godowns/godownkinds.view'
 import { godowns, shownGodown, whereabouts, whModal } from './godowns/godowns.view'
@@ -64,6 +65,7 @@ const onHand = list<StockSummaryRow>({
       key: 'parts',
       label: 'Where',
       value: ({ it }) => whereabouts(it, shownGodown()),
+      draw: (_, { it }) => typed(whereabouts(it, shownGodown(), said)),
       room: 3,
       when: () => F('batch') || (F('wh') && !shownGodown()),
     },
@@ -125,7 +127,13 @@ const entries = list<StockAdjustment>({
   order: () => ({ by: 'date', down: true }),
   columns: [
     { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
-    { key: 'item', label: 'Item', value: ({ itemId }) => byId(CO().items, itemId)?.name ?? '(deleted)', room: 2 },
+    {
+      key: 'item',
+      label: 'Item',
+      value: ({ itemId }) => byId(CO().items, itemId)?.name ?? '(deleted)',
+      words: ({ itemId }) => !byId(CO().items, itemId),
+      room: 2,
+    },
     {
       key: 'qty',
       label: 'Change',
@@ -134,7 +142,7 @@ const entries = list<StockAdjustment>({
       text: ({ qty }) => signed(num(qty)),
     },
     { key: 'unit', label: 'Unit', value: ({ itemId }) => byId(CO().items, itemId)?.unit, behind: 'qty' },
-    { key: 'reason', label: 'Reason', value: ({ reason }) => reason, room: 2 },
+    { key: 'reason', label: 'Reason', value: ({ reason }) => reason, words: ({ reason }) => isUsual(reason), room: 2 },
     { key: 'ref', label: 'Reference', value: ({ ref }) => ref, behind: 'reason' },
     { key: 'wh', label: 'Godown', value: ({ wh }) => whName(CO(), wh), when: () => F('wh') },
     {

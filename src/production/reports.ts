@@ -2,7 +2,7 @@ import type { Company } from '../core/company'
 import { fdate } from '../core/values/dates'
 import { type SerialRow, serialSources } from '../documents/serials'
 import type { ReportFilter } from '../reports/filter'
-import { codes, costs, dates, numbers, type Report, texts, totals } from '../reports/report'
+import { codes, costs, dates, numbers, type Report, states, texts, totals } from '../reports/report'
 import { report } from '../reports/reports'
 import { wipRows } from './entries'
 import { itemName, WO_ST, type WorkOrder, woCost, woMade } from './orders/orders'
@@ -57,7 +57,7 @@ function performance(company: Company, { from, to }: ReportFilter): Report {
         ...costs('Standard cost', 'Actual cost'),
         { label: 'Cost difference', kind: 'code' as const, right: 'cost' as const },
       ],
-      ...[...dates('Due', 'Done'), ...texts('On time')],
+      ...[...dates('Due', 'Done'), ...states('On time')],
     ],
     rows,
     foot: [
@@ -78,12 +78,12 @@ function inProgress(company: Company, { to }: ReportFilter): Report {
           ...[order.started ?? order.created, value],
         ]
       : ['', 'Booked there by hand', undefined, '', '', value],
-    ...(order && { link: { of: 'workOrders' as const, id: order.id } }),
+    ...(order ? { link: { of: 'workOrders' as const, id: order.id } } : { words: true as const }),
   }))
   return {
     title: `Work in progress at ${fdate(company, to)}`,
     cols: [
-      ...[...codes('Work order'), ...texts('Item'), ...numbers('Qty'), ...texts('Status')],
+      ...[...codes('Work order'), ...texts('Item'), ...numbers('Qty'), ...states('Status')],
       ...[...dates('Started'), ...costs('Materials in WIP')],
     ],
     rows,

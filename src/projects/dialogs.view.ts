@@ -10,7 +10,7 @@ import { deletion, recordDialog, recordEditors } from '../core/ui/forms/records'
 import { showList } from '../core/ui/list/tabs'
 import { CO, counted, fdate, S } from '../core/ui/state'
 import { today } from '../core/values/dates'
-import { type Html, html } from '../core/values/html'
+import { type Html, html, typed } from '../core/values/html'
 import { type Figure, num } from '../core/values/values'
 import { go } from '../shell/menu/menu.view'
 import { retainerDue, retainerRun } from './billing'
@@ -174,7 +174,7 @@ export const pjTask = action('pjTask', EDIT, (id = '') => {
 export const timeDialog = recordDialog('projTime', {
   key: 'pjTime',
   blank: () => newTime(openProject().id),
-  title: ({ projId }) => `Log time · ${byId(CO().projects, projId)?.name ?? ''}`,
+  title: ({ projId }) => html`Log time · ${typed(byId(CO().projects, projId)?.name)}`,
   fields: [
     { key: 'empId', label: 'Person', of: ['employees'], only: isHere, width: 'wide' },
     { key: 'date', label: 'Date', kind: 'date' },
@@ -185,7 +185,7 @@ export const timeDialog = recordDialog('projTime', {
       options: ({ projId, task }) => [
         ['', '–'],
         ...(byId(CO().projects, projId)?.tasks ?? []).flatMap(({ id, name, done }) =>
-          done && id !== task ? [] : [[id, name] as const],
+          done && id !== task ? [] : [[id, typed(name)] as const],
         ),
       ],
     },

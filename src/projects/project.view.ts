@@ -1,4 +1,5 @@
 import { type CentreLine, centreLines } from '../books/costcentres'
+import { isOurs } from '../books/ledgers'
 import { can, right } from '../core/access/access'
 import { isOwed, plain, qfmt } from '../core/money/money'
 import { derivedFor } from '../core/records/derived'
@@ -10,12 +11,13 @@ import type { Project, ProjectTask } from '../core/trade/projects'
 import { salesValue } from '../core/trade/turnover'
 import { action, CHECKED, onChange, onClick, ROW } from '../core/ui/actions'
 import { toast } from '../core/ui/dialogs'
+import { inRow } from '../core/ui/facts'
 import { drawFigures } from '../core/ui/figures'
 import { list } from '../core/ui/list/list'
 import { drawListTabs, type ListTab, toAddTo } from '../core/ui/list/tabs'
 import { CO, counted, fdate, money, S } from '../core/ui/state'
 import { today } from '../core/values/dates'
-import { type Html, html } from '../core/values/html'
+import { type Html, html, typed } from '../core/values/html'
 import { num } from '../core/values/values'
 import { billedOn } from '../documents/billing'
 import { draftDefaults, openDraft } from '../documents/editor/draft.view'
@@ -149,7 +151,7 @@ const tasks = list<ProjectTask>({
       kind: 'code',
       value: ({ done }) => (done ? 'Yes' : 'No'),
       draw: (_, { name, done }) =>
-        html`<input type="checkbox" aria-label="Done: ${name}" ${done && 'checked'} ${!can('proj', 'edit') && 'disabled'} ${onChange(pjTaskDone, ROW, CHECKED)}>`,
+        html`<input type="checkbox" aria-label="Done: ${typed(name)}" ${done && 'checked'} ${!can('proj', 'edit') && 'disabled'} ${onChange(pjTaskDone, ROW, CHECKED)}>`,
     },
     {
       key: 'name',
@@ -228,7 +230,7 @@ const time = list<ProjectTimeEntry>({
       value: ({ billable, hours, empId }) => billable && num(hours) * projRate(CO(), openProject(), empId),
       total: true,
     },
-    { key: 'billing', label: 'Billing', kind: 'code', value: billingOf },
+    { key: 'billing', label: 'Billing', kind: 'code', value: billingOf, words: true },
   ],
   tools: [
     () => html`<button class="btn" ${onClick(pjImport)}>Bring in from attendance</button>`,
@@ -273,8 +275,14 @@ const costs = list<CentreLine>({
   columns: [
     { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
     { key: 'ref', label: 'Ref', kind: 'code', value: ({ ref }) => ref },
-    { key: 'type', label: 'Type', value: ({ type }) => type },
-    { key: 'ledger', label: 'Ledger', value: ({ ledger }) => ledger.name, room: 2 },
+    { key: 'type', label: 'Type', value: ({ type }) => type, words: true },
+    {
+      key: 'ledger',
+      label: 'Ledger',
+      value: ({ ledger }) => ledger.name,
+      words: ({ ledger }) => isOurs(CO(), ledger.name),
+      room: 2,
+    },
     { key: 'income', label: 'Income', kind: 'money', value: ({ isIncome, amount }) => isIncome && amount, total: true },
     { key: 'cost', label: 'Cost', kind: 'money', value: ({ isIncome, amount }) => !isIncome && amount, total: true },
   ],
@@ -294,7 +302,7 @@ const costs = list<CentreLine>({
   ],
   bars: [
     () => html`
-      <p class="listline muted"><span>Everything in the books tagged “${openProject().cc}”. Tag invoices, bills, expenses and vouchers with this project to see them here.</span></p>`,
+      <p class="listline muted"><span>Everything in the books tagged “${typed(openProject().cc)}”. Tag invoices, bills, expenses and vouchers with this project to see them here.</span></p>`,
   ],
   add: () => ({ label: 'Use stock on this project', on: onClick(pjIssue) }),
   empty: () => (seeCost() ? 'Nothing tagged yet' : 'Your user cannot see costs'),
@@ -325,7 +333,7 @@ const invoices = list<Doc>({
   rows: () => allBy(CO().docs, 'cc', openProject().cc).filter(doc => live(doc) && salesValue(CO(), doc)),
   order: () => ({ by: 'date', down: true }),
   columns: [
-    { key: 'number', label: 'Invoice', value: ({ type, number }) => `${typeName(CO(), type)} ${number}` },
+    { key: 'number', label: 'Invoice', value: ({ type, number }) => `${typeName(CO(), type)} ${number}`, words: true },
     { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
     { key: 'amount', label: 'Amount', kind: 'money', value: doc => salesValue(CO(), doc), total: true },
     {
@@ -358,10 +366,10 @@ export function drawProjectPage({ id, name, code, customerId, type, status, star
     .map(day => day && fdate(day))
     .filter(Boolean)
     .join(' – ')
-  const client = byId(CO().customers, customerId)?.name ?? 'No client'
+  const client = byId(CO().customers, customerId)
   return {
-    title: name,
-    sub: [code, PJ_ST[status].label, client, PJ_TYPE[type], days].filter(Boolean).join(' · '),
+    title: typed(name),
+    sub: html`${inRow([code, PJ_ST[status].label, client ? typed(client.name) : 'No client', PJ_TYPE[type], days])}`,
     acts: [
       toAddTo('project', TABS),
       { label: 'Edit project', on: onClick(projEdit, id) },

@@ -9,7 +9,7 @@ import { list } from '../core/ui/list/list'
 import { stateOf } from '../core/ui/list/state'
 import { drawListTabs, type ListTab, toAddTo } from '../core/ui/list/tabs'
 import { CO, companyOpened, F, fdate, S } from '../core/ui/state'
-import { type Html, html } from '../core/values/html'
+import { type Html, html, typed } from '../core/values/html'
 import { r2 } from '../core/values/values'
 import { expenseFields } from '../finance/expenses/expense.view'
 import { NAV, VIEWS } from '../shell/menu/menu.view'
@@ -32,12 +32,13 @@ const projects = list<Project>({
     { key: 'name', label: 'Project', value: ({ name }) => name, draw: name => html`<b>${name}</b>`, room: 2 },
     { key: 'code', label: 'Code', value: ({ code }) => code, behind: 'name' },
     { key: 'client', label: 'Client', value: ({ customerId }) => byId(CO().customers, customerId)?.name ?? '–' },
-    { key: 'type', label: 'Type', value: ({ type }) => PJ_TYPE[type], extra: true },
+    { key: 'type', label: 'Type', value: ({ type }) => PJ_TYPE[type], words: true, extra: true },
     {
       key: 'status',
       label: 'Status',
       kind: 'code',
       value: ({ status }) => PJ_ST[status].label,
+      words: true,
       draw: (label, { status }) => html`<span class="pill" style="--c: ${PJ_ST[status].color}">${label}</span>`,
     },
     {
@@ -102,7 +103,7 @@ function drawLoad(): Html {
       <tbody>${rows.map(
         ({ name, need, cap }) => html`
           <tr>
-            <td dir="auto">${name}</td>
+            <td dir="auto">${typed(name)}</td>
             ${need.map(hours => html`<td class="n ${hours > cap && 'bad'}">${hours ? `${qfmt(CO(), r2(hours))} h · ${Math.round((100 * hours) / cap)}%` : '–'}</td>`)}
           </tr>`,
       )}</tbody>

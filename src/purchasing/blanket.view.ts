@@ -7,7 +7,7 @@ import { form, tableOf } from '../core/ui/forms/form'
 import { list } from '../core/ui/list/list'
 import { CO } from '../core/ui/state'
 import { today } from '../core/values/dates'
-import { html } from '../core/values/html'
+import { html, typed } from '../core/values/html'
 import type { Figure } from '../core/values/values'
 import { getFor } from '../documents/access.view'
 import { openDraft } from '../documents/editor/draft.view'
@@ -32,7 +32,7 @@ const calling = form<{ lines: CallLine[] }>('call', [
     label: 'Goods',
     table: tableOf<CallLine, { lines: CallLine[] }>(() => ({
       fields: [
-        { key: 'desc', label: 'Item', draw: ({ desc }) => html`<bdi>${desc}</bdi>` },
+        { key: 'desc', label: 'Item', draw: ({ desc }) => html`<bdi>${typed(desc)}</bdi>` },
         {
           key: 'left',
           label: 'Still open',

@@ -5,9 +5,9 @@ import { derived } from '../core/records/derived'
 import { byId } from '../core/records/records'
 import { feature } from '../core/settings/features'
 import { uomF } from '../core/stock/items'
-import type { Doc, DocLine } from '../core/trade/documents'
+import type { DocLine } from '../core/trade/documents'
 import { bumpNumber, nextNumber, numberedLists } from '../core/trade/numbering'
-import { fdate, today } from '../core/values/dates'
+import { today } from '../core/values/dates'
 import { type Figure, num } from '../core/values/values'
 
 feature('proc', {
@@ -54,12 +54,6 @@ export const told = (company: Company, lines: readonly Pick<DocLine, 'desc' | 'q
       [qfmt(company, qty), uomF({ uf }) !== 1 && unit, '×', desc].filter(Boolean).join(' '),
     )
     .join(', ')
-
-/** What is offered of documents with the newest first: for older ones hardly anything comes any more. */
-export const newest = (company: Company, docs: readonly Doc[]) =>
-  docs
-    .slice(0, 200)
-    .map(({ id, number, partyName, date }) => [id, `${number} · ${partyName} · ${fdate(company, date)}`] as const)
 
 type Series = 'REQ' | 'RFQ' | 'GRN'
 

@@ -1,4 +1,4 @@
-import { ledgerInfo } from '../books/ledgers'
+import { calledLedger, isOurs, ledgerInfo } from '../books/ledgers'
 import { Refusal } from '../core/access/access'
 import { demandOpen } from '../core/access/lock'
 import { stored } from '../core/kinds/references'
@@ -11,9 +11,10 @@ import { drawFacts } from '../core/ui/facts'
 import { form } from '../core/ui/forms/form'
 import { list } from '../core/ui/list/list'
 import { CO, fdate } from '../core/ui/state'
-import { html } from '../core/values/html'
-import { BUYING, newest } from './buying'
+import { html, typed } from '../core/values/html'
+import { BUYING } from './buying'
 import { CHARGES, type LandedEntry, landable, landDel, landSave } from './landing'
+import { newest } from './receipts.view'
 
 const BASES = [
   ['value', 'Value of each line'],
@@ -25,7 +26,7 @@ const fields = form<LandedEntry>('land', [
     key: 'billId',
     label: 'Purchase bill for the goods',
     width: 'full',
-    options: () => newest(CO(), landable(CO())),
+    options: () => newest(landable(CO())),
   },
   { key: 'amount', label: 'Amount to add to the stock cost', kind: 'money' },
   { key: 'basis', label: 'Spread by', options: () => BASES },
@@ -65,17 +66,17 @@ const open = action('landOpen', { view: 'purch' }, (id: string) => {
   const body = () => html`
     ${drawFacts([
       ['Date', fdate(date)],
-      ['Bill', billNo],
+      ['Bill', typed(billNo)],
       ['Spread by', basisOf(cost)],
-      ['Taken from', takenFrom(cost)],
-      ['Note', note],
+      ['Taken from', calledLedger(CO(), takenFrom(cost))],
+      ['Note', note && typed(note)],
     ])}
     <div class="tbl">
       <table>
         <thead><tr><th>Item</th><th class="n">Qty</th><th class="n">Added to its cost</th></tr></thead>
         <tbody>${alloc.map(
           ({ itemId, qty, amt }) => html`
-            <tr><td dir="auto">${itemName(itemId)}</td><td class="n">${qfmt(CO(), qty)}</td><td class="n">${plain(CO(), amt)}</td></tr>`,
+            <tr><td dir="auto">${typed(itemName(itemId))}</td><td class="n">${qfmt(CO(), qty)}</td><td class="n">${plain(CO(), amt)}</td></tr>`,
         )}</tbody>
         <tfoot><tr><td>Total</td><td></td><td class="n">${plain(CO(), amount)}</td></tr></tfoot>
       </table>
@@ -106,8 +107,8 @@ export const landed = list<LandedCost>({
     { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
     { key: 'bill', label: 'Bill', kind: 'code', value: ({ billNo }) => billNo },
     { key: 'amount', label: 'Amount', kind: 'money', value: ({ amount }) => amount, total: true },
-    { key: 'basis', label: 'Spread by', kind: 'code', value: basisOf },
-    { key: 'ledger', label: 'Taken from', value: takenFrom },
+    { key: 'basis', label: 'Spread by', kind: 'code', value: basisOf, words: true },
+    { key: 'ledger', label: 'Taken from', value: takenFrom, words: cost => isOurs(CO(), takenFrom(cost)) },
     { key: 'items', label: 'Items', value: itemsOf, room: 2 },
     { key: 'note', label: 'Note', value: ({ note }) => note, extra: true },
   ],

@@ -30,9 +30,10 @@ export const matching = list<MatchRow>({
       label: 'Result',
       kind: 'code',
       value: ({ st }) => st,
+      words: true,
       draw: (text, { st }) => html`<span class="pill" style="--c: ${MATCH_ST[st]}">${text}</span>`,
     },
-    { key: 'iss', label: 'Problems', value: ({ iss }) => iss.join('; '), room: 2 },
+    { key: 'iss', label: 'Problems', value: ({ iss }) => iss.join(' · '), words: true, room: 2 },
   ],
   filters: [
     {

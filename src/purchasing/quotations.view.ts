@@ -4,12 +4,13 @@ import { plain, qfmt } from '../core/money/money'
 import { byId } from '../core/records/records'
 import { action, onClick, ROW } from '../core/ui/actions'
 import { cancelButton, closeModal, mainButton, openModal, toast, typedIsOut } from '../core/ui/dialogs'
+import { inRow } from '../core/ui/facts'
 import { form, tableOf } from '../core/ui/forms/form'
 import { deletion } from '../core/ui/forms/records'
 import { list } from '../core/ui/list/list'
 import { showList } from '../core/ui/list/tabs'
 import { CO, fdate } from '../core/ui/state'
-import { type Html, html } from '../core/values/html'
+import { type Html, html, typed } from '../core/values/html'
 import type { Figure } from '../core/values/values'
 import { BUYING, blankWanted, type WantedLine } from './buying'
 import {
@@ -77,7 +78,7 @@ const quoting = form<QuoteDraft>('rfqQuote', [
     part: 'quote',
     table: tableOf<QuoteLine, QuoteDraft>(() => ({
       fields: [
-        { key: 'desc', label: 'Item', draw: ({ desc }) => html`<bdi>${desc}</bdi>` },
+        { key: 'desc', label: 'Item', draw: ({ desc }) => html`<bdi>${typed(desc)}</bdi>` },
         { key: 'price', label: 'Unit price', kind: 'money', letters: 14 },
       ],
     })),
@@ -128,12 +129,12 @@ function drawQuotes(rfq: QuoteRequest): Html {
     <div class="tbl">
       <table>
         <thead>
-          <tr><th>Item</th><th class="n">Qty</th>${quotes.map(({ supplierId }) => html`<th class="n" dir="auto">${supplierName(supplierId)}${supplierId === best && ' ★'}</th>`)}</tr>
+          <tr><th>Item</th><th class="n">Qty</th>${quotes.map(({ supplierId }) => html`<th class="n" dir="auto">${typed(supplierName(supplierId))}${supplierId === best && ' ★'}</th>`)}</tr>
         </thead>
         <tbody>${lines.map(
           ({ desc, qty }, at) => html`
             <tr>
-              <td dir="auto">${desc}</td><td class="n">${qfmt(CO(), qty)}</td>
+              <td dir="auto">${typed(desc)}</td><td class="n">${qfmt(CO(), qty)}</td>
               ${quotes.map(({ prices }) => {
                 const price = prices[at]
                 const text = price ? plain(CO(), price) : '–'
@@ -169,7 +170,7 @@ function drawQuotes(rfq: QuoteRequest): Html {
 function drawRfq(rfq: QuoteRequest): Html {
   const { id, quotes, status, awarded, poId, why } = rfq
   const order = byId(CO().docs, poId)?.number
-  const outcome = [`Awarded to ${supplierName(awarded)}`, order, why && `reason: ${why}`].filter(Boolean).join(' · ')
+  const outcome = [html`Awarded to ${typed(supplierName(awarded))}`, order, why && html`reason: ${typed(why)}`]
   return html`
     ${drawQuotes(rfq)}
     <p class="muted">${quotes.length ? '★ lowest complete quote · green = lowest price for the line' : 'No quotes yet – add each supplier’s prices below.'}</p>
@@ -183,14 +184,14 @@ function drawRfq(rfq: QuoteRequest): Html {
             ${quoting.draw('quote')}
             <div><button class="btn" ${onClick(saveQuote, id)}>Save quote</button></div>
           </section>`
-        : html`<p dir="auto">${outcome}</p>`
+        : html`<p>${inRow(outcome)}</p>`
     }`
 }
 
 export const rfqOpen = action('rfqOpen', { view: 'purch' }, (id: string) => {
   const { number, title } = stored(CO(), 'rfqs', id)
   begin(id)
-  openModal(`${number} · ${title}`, () => drawRfq(stored(CO(), 'rfqs', id)), {
+  openModal(html`${number} · ${typed(title)}`, () => drawRfq(stored(CO(), 'rfqs', id)), {
     wide: true,
     nofocus: true,
     footer: () => cancelButton('Close'),
@@ -227,6 +228,7 @@ export const quotations = list<QuoteRequest>({
       key: 'status',
       label: 'Status',
       value: ({ status, awarded }) => (status === 'open' ? 'Open' : `Awarded: ${supplierName(awarded)}`),
+      words: true,
       draw: (text, { status }) =>
         html`<span class="pill" style="--c: ${status === 'open' ? '#b45309' : '#15803d'}">${text}</span>`,
     },

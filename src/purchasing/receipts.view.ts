@@ -2,19 +2,22 @@ import { Refusal } from '../core/access/access'
 import { stored } from '../core/kinds/references'
 import { qfmt } from '../core/money/money'
 import { byId } from '../core/records/records'
+import type { Doc } from '../core/trade/documents'
 import { action, onClick, ROW } from '../core/ui/actions'
 import { askForGood, cancelButton, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { drawFacts } from '../core/ui/facts'
 import { form, tableOf } from '../core/ui/forms/form'
+import { said } from '../core/ui/language/language'
+import { APART, END } from '../core/ui/language/words'
 import { list } from '../core/ui/list/list'
 import { CO, fdate } from '../core/ui/state'
 import { today } from '../core/values/dates'
-import { html } from '../core/values/html'
+import { html, typed } from '../core/values/html'
 import { type Figure, num } from '../core/values/values'
 import { withoutLocked } from '../documents/access.view'
 import { isLocked } from '../documents/files/password'
 import { toQty } from './arrived'
-import { BUYING, newest, told } from './buying'
+import { BUYING, told } from './buying'
 import { supplierName } from './quotations.view'
 import {
   type GoodsReceipt,
@@ -38,9 +41,18 @@ interface Awaited {
 
 type ReceiptDraft = ReceiptEntry & { lines: Awaited[] }
 
+/** What is offered of documents with the newest first: for older ones hardly anything comes any more. */
+export const newest = (docs: readonly Doc[]) =>
+  docs
+    .slice(0, 200)
+    .map(
+      ({ id, number, partyName, date }) =>
+        [id, typed(`${number} · ${partyName} · ${APART}${said(fdate(date))}${END}`)] as const,
+    )
+
 /** A quantity in a table that is typed into. */
 export const amount = (qty: number, unit: string) =>
-  html`<bdi>${qfmt(CO(), qty)} <span class="muted small">${unit}</span></bdi>`
+  html`<bdi>${qfmt(CO(), qty)} <span class="muted small">${typed(unit)}</span></bdi>`
 
 const fields = form<ReceiptDraft>('grn', [
   {
@@ -48,11 +60,7 @@ const fields = form<ReceiptDraft>('grn', [
     label: 'Purchase order',
     width: 'full',
     // Whoever opened a locked one finds it here, too.
-    options: () =>
-      newest(
-        CO(),
-        waitingOrders(CO()).filter(order => !isLocked(order)),
-      ),
+    options: () => newest(waitingOrders(CO()).filter(order => !isLocked(order))),
     changed(draft) {
       draft.lines = awaited(draft.poId)
     },
@@ -64,7 +72,7 @@ const fields = form<ReceiptDraft>('grn', [
     label: 'Goods',
     table: tableOf<Awaited, ReceiptDraft>(() => ({
       fields: [
-        { key: 'desc', label: 'Item', draw: ({ desc }) => html`<bdi>${desc}</bdi>` },
+        { key: 'desc', label: 'Item', draw: ({ desc }) => html`<bdi>${typed(desc)}</bdi>` },
         {
           key: 'ordered',
           label: 'Ordered',
@@ -117,16 +125,16 @@ const open = action('grnOpen', { view: 'purch' }, (id: string) => {
     ${drawFacts([
       ['Date received', fdate(date)],
       ['Purchase order', poNo],
-      ['Supplier', supplierName(supplierId)],
-      ['Supplier delivery note no.', dn],
-      ['Entered by', by],
+      ['Supplier', typed(supplierName(supplierId))],
+      ['Supplier delivery note no.', dn && typed(dn)],
+      ['Entered by', by && typed(by)],
     ])}
     <div class="tbl">
       <table>
         <thead><tr><th>Item</th><th class="n">Received</th></tr></thead>
         <tbody>${lines.map(
           ({ desc, qty, unit = '' }) =>
-            html`<tr><td dir="auto">${desc}</td><td class="n">${amount(qty, unit)}</td></tr>`,
+            html`<tr><td dir="auto">${typed(desc)}</td><td class="n">${amount(qty, unit)}</td></tr>`,
         )}</tbody>
       </table>
     </div>`

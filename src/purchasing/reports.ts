@@ -24,12 +24,12 @@ function matched(company: Company, filter: ReportFilter): Report {
         ...texts('Supplier', 'Item'),
         ...numbers('Ordered', 'Received', 'Billed'),
       ],
-      ...[...amounts('Order price', 'Bill price'), ...states('Result'), ...texts('Problems')],
+      ...[...amounts('Order price', 'Bill price'), ...states('Result', 'Problems')],
     ],
     rows: found.map(({ order, line, ord, rec, bil, poUnit, bUnit, st, iss }) => ({
       cells: [
         ...[order.number, order.date, order.partyName, line.desc, ord, rec, bil],
-        ...[poUnit, bil > 0 ? bUnit : undefined, st, iss.join('; ')],
+        ...[poUnit, bil > 0 ? bUnit : undefined, st, iss.join(' · ')],
       ],
       link: { of: 'docs', id: order.id },
     })),

@@ -10,7 +10,7 @@ import { form } from '../core/ui/forms/form'
 import { recordDialog } from '../core/ui/forms/records'
 import { list } from '../core/ui/list/list'
 import { CO, fdate } from '../core/ui/state'
-import { type Html, html } from '../core/values/html'
+import { type Html, html, typed } from '../core/values/html'
 import { num } from '../core/values/values'
 import { preview } from '../documents/output/preview.view'
 import { BUYING, told } from './buying'
@@ -89,13 +89,13 @@ const orderOf = ({ poId }: Req) => byId(CO().docs, poId)
 
 function drawReq(req: Req): Html {
   const { date, by, dept, needBy, reason, lines, total, decidedBy, decidedOn, why } = req
-  const facts: [string, string | undefined][] = [
+  const facts: Parameters<typeof drawFacts>[0] = [
     ['Date', fdate(date)],
-    ['Asked by', [by, dept].filter(Boolean).join(' · ')],
+    ['Asked by', typed([by, dept].filter(Boolean).join(' · '))],
     ['Needed by', fdate(needBy)],
-    ['Why it is needed', reason],
-    ['Decided by', decidedBy && `${decidedBy} · ${fdate(decidedOn)}`],
-    ['Reason', why],
+    ['Why it is needed', reason && typed(reason)],
+    ['Decided by', decidedBy && html`${typed(decidedBy)} · ${fdate(decidedOn)}`],
+    ['Reason', why && typed(why)],
     ['Order', orderOf(req)?.number],
   ]
   return html`
@@ -106,7 +106,7 @@ function drawReq(req: Req): Html {
         <thead><tr><th>Item</th><th class="n">Qty</th><th class="n">Est. price</th><th class="n">Estimate</th></tr></thead>
         <tbody>${lines.map(
           ({ desc, qty, price }) => html`
-            <tr><td dir="auto">${desc}</td><td class="n">${qfmt(CO(), qty)}</td><td class="n">${plain(CO(), price)}</td><td class="n">${plain(CO(), num(qty) * num(price))}</td></tr>`,
+            <tr><td dir="auto">${typed(desc)}</td><td class="n">${qfmt(CO(), qty)}</td><td class="n">${plain(CO(), price)}</td><td class="n">${plain(CO(), num(qty) * num(price))}</td></tr>`,
         )}</tbody>
         <tfoot><tr><td>Total</td><td></td><td></td><td class="n">${plain(CO(), total)}</td></tr></tfoot>
       </table>
@@ -142,6 +142,7 @@ export const requisitions = list<Req>({
       label: 'Status',
       kind: 'code',
       value: req => statusOf(req).label,
+      words: true,
       draw: (_, req) => drawStatus(req),
     },
     { key: 'why', label: 'Reason', value: ({ why }) => why, behind: 'status' },

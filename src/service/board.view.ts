@@ -4,7 +4,7 @@ import { action, onClick, onMove, PLACE, ROW } from '../core/ui/actions'
 import { dayField } from '../core/ui/forms/day'
 import { CO, fdate, S } from '../core/ui/state'
 import { addDays, today } from '../core/values/dates'
-import { type Html, html } from '../core/values/html'
+import { type Html, html, typed } from '../core/values/html'
 import { groupBy, r2 } from '../core/values/values'
 import { customerName, EDIT, sjOpen, sjPill } from './job.view'
 import { isOpen, jobSave, jobStatus, jobsOn, minutesOf, type ServiceJob, technicians } from './jobs'
@@ -37,7 +37,7 @@ function drawCard(job: ServiceJob): Html {
   const { id, time, number } = job
   const moves = isOpen(job) && !refusal(EDIT) && html`draggable="true" ${onMove(sjMove, ROW, PLACE)}`
   return html`
-    <button id="sb-${id}" class="btn" data-rid="${id}" ${onClick(sjOpen, id)} ${moves}>${time || '--:--'} ${number} · <bdi>${customerName(job)}</bdi> ${sjPill(jobStatus(CO(), job))}</button>`
+    <button id="sb-${id}" class="btn" data-rid="${id}" ${onClick(sjOpen, id)} ${moves}>${time || '--:--'} ${number} · <bdi>${typed(customerName(job))}</bdi> ${sjPill(jobStatus(CO(), job))}</button>`
 }
 
 /** What nobody has taken yet may be much: it stands side by side. */
@@ -45,7 +45,7 @@ function drawRow(id: string, name: string, jobs: readonly ServiceJob[], most: nu
   const minutes = jobs.reduce((sum, job) => sum + minutesOf(job), 0)
   return html`
     <tr id="sb-row${id}" data-place="${id}">
-      <td dir="auto">${name}</td>
+      <td dir="auto">${id ? typed(name) : name}</td>
       <td>${jobs.length ? html`<div class="${!id && 'row'}">${jobs.slice(0, most).map(drawCard)}</div>` : html`<span class="muted small">${id ? 'free' : '–'}</span>`}</td>
       <td class="n ${id && minutes > DAY && 'bad'}">${qfmt(CO(), r2(minutes / 60))} h</td>
     </tr>`

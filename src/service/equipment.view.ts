@@ -1,12 +1,13 @@
 import { allBy, byId } from '../core/records/records'
 import { action, onClick, ROW } from '../core/ui/actions'
 import { closeModal, dialogButtons, toast } from '../core/ui/dialogs'
+import { inRow } from '../core/ui/facts'
 import { linked } from '../core/ui/figures'
 import { matchNotes } from '../core/ui/forms/choose'
 import { recordDialog } from '../core/ui/forms/records'
 import { list } from '../core/ui/list/list'
 import { CO, counted, F, fdate } from '../core/ui/state'
-import { type Html, html } from '../core/values/html'
+import { type Html, html, typed } from '../core/values/html'
 import { num } from '../core/values/values'
 import { itemFields } from '../inventory/items/itemdialog.view'
 import { assetSave, assetsFromSales, newEquipment, type ServiceEquipment, underWarranty } from './equipment'
@@ -23,8 +24,8 @@ function drawHistory(asset: ServiceEquipment): Html | false {
       <h3>History</h3>
       ${jobs.map(job => {
         const { id, number, date, created, type, fix, problem } = job
-        const told = [SJ_TYPE[type], fix || problem].filter(Boolean).join(' · ')
-        return html`<p dir="auto">${fdate(date || created)} · ${linked(number, onClick(sjOpen, id))} · ${told} ${sjPill(jobStatus(CO(), job))}</p>`
+        const told = inRow([SJ_TYPE[type], (fix || problem) && typed(fix || problem)])
+        return html`<p>${fdate(date || created)} · ${linked(number, onClick(sjOpen, id))} · ${told} ${sjPill(jobStatus(CO(), job))}</p>`
       })}
       ${!jobs.length && html`<p class="muted">No jobs yet</p>`}
     </section>`
@@ -84,6 +85,7 @@ export const equipment = list<ServiceEquipment>({
       label: 'Service every',
       kind: 'code',
       value: ({ every }) => (num(every) > 0 ? counted(num(every), 'month') : ''),
+      words: true,
     },
     { key: 'jobs', label: 'Jobs', kind: 'number', value: asset => jobsOf(asset).length },
   ],

@@ -14,11 +14,12 @@ import {
   toast,
   typedIsOut,
 } from '../core/ui/dialogs'
+import { inRow } from '../core/ui/facts'
 import { enter } from '../core/ui/focus'
 import { type Field, form } from '../core/ui/forms/form'
 import { recordDialog } from '../core/ui/forms/records'
 import { CO, fdate, S } from '../core/ui/state'
-import { type Html, html } from '../core/values/html'
+import { type Html, html, typed } from '../core/values/html'
 import { type Figure, num } from '../core/values/values'
 import { billedOn } from '../documents/billing'
 import { draftDefaults, openDraft } from '../documents/editor/draft.view'
@@ -72,7 +73,7 @@ const fields: Field<ServiceJob>[] = [
     width: 'wide',
     changed: job => fit(job, 'assetId'),
     // A customer may have several that are called the same.
-    beside: ({ assetId }) => html`<span class="muted">${byId(CO().svcAssets, assetId)?.serial}</span>`,
+    beside: ({ assetId }) => html`<span class="muted">${typed(byId(CO().svcAssets, assetId)?.serial)}</span>`,
   },
   { key: 'type', label: 'Type', options: () => Object.entries(SJ_TYPE) },
   {
@@ -140,7 +141,7 @@ interface Typed {
 /** The job whose window is open. */
 let shown = ''
 
-const typed = form<Typed>('sjDone', [
+const work = form<Typed>('sjDone', [
   { key: 'itemId', label: 'Part', of: ['items'], part: 'part', width: 'wide', next: 'qty' },
   { key: 'qty', label: 'Quantity', kind: 'number', part: 'part', next: 'add' },
   {
@@ -155,10 +156,10 @@ const typed = form<Typed>('sjDone', [
 ])
 
 const sjPartAdd = action('sjPartAdd', EDIT, (id: string) => {
-  const draft = typed.read()
+  const draft = work.read()
   partAdd(CO(), id, draft.itemId, draft.qty)
   Object.assign(draft, { itemId: '', qty: 1 })
-  enter(document.getElementById(typed.idOf('itemId')))
+  enter(document.getElementById(work.idOf('itemId')))
 })
 
 const sjPartDel = action('sjPartDel', EDIT, (id: string, itemId: string) => partDel(CO(), id, itemId))
@@ -166,7 +167,7 @@ const sjCheck = action('sjCheck', EDIT, (id: string, at: number, on: boolean) =>
 const sjOnsite = action('sjOnsite', EDIT, (id: string) => jobOnsite(CO(), id))
 
 const sjDone = action('sjDone', EDIT, (id: string) => {
-  const { fix, hours, signedBy, itemId } = typed.read()
+  const { fix, hours, signedBy, itemId } = work.read()
   // Nobody could add it afterwards, and so nobody would pay for it.
   if (itemId) throw new Refusal('Press “+ Part” first, or leave the part empty', { field: 'itemId' })
   const held = jobComplete(CO(), id, { fix, hours, signedBy })
@@ -192,7 +193,7 @@ function drawEquipment({ assetId, date }: ServiceJob): Html | false {
     : warrantyTo
       ? `warranty ended ${fdate(warrantyTo)}`
       : 'no warranty'
-  return html`<p dir="auto">Equipment: <b>${name}</b> ${serial} · ${warranty}</p>`
+  return html`<p>Equipment: <b>${typed(name)}</b> ${typed(serial)} · ${warranty}</p>`
 }
 
 function drawParts(job: ServiceJob, mayChange: boolean): Html {
@@ -210,34 +211,39 @@ function drawParts(job: ServiceJob, mayChange: boolean): Html {
                 const item = byId(CO().items, itemId)
                 return html`
                   <tr>
-                    <td dir="auto">${item?.name ?? name}</td>
+                    <td dir="auto">${typed(item?.name ?? name)}</td>
                     <td class="n">${qfmt(CO(), num(qty))}</td>
                     <td class="n">${item?.track ? qfmt(CO(), stockQty(CO(), itemId)) : '–'}</td>
                     <td class="n">${prices ? plain(CO(), prices[at]) : 'free'}</td>
-                    ${mayChange && html`<td><button class="btn low quiet" aria-label="Remove ${name}" ${onClick(sjPartDel, id, itemId)}>✕</button></td>`}
+                    ${mayChange && html`<td><button class="btn low quiet" aria-label="Remove ${typed(name)}" ${onClick(sjPartDel, id, itemId)}>✕</button></td>`}
                   </tr>`
               })}</tbody>
             </table>
           </div>`
         : html`<p class="muted">No parts</p>`
     }
-    ${mayChange && typed.draw('part')}`
+    ${mayChange && work.draw('part')}`
 }
 
 function drawEnd({ fix, hours, signedBy, done }: ServiceJob): Html {
-  const told = [fix, `${qfmt(CO(), num(hours))} h`, signedBy && `signed by ${signedBy}`, fdate(done)]
-  return html`<p dir="auto">Done: ${told.filter(Boolean).join(' · ')}</p>`
+  const told = [typed(fix), `${qfmt(CO(), num(hours))} h`, signedBy && html`signed by ${typed(signedBy)}`, fdate(done)]
+  return html`<p>Done: ${inRow(told)}</p>`
 }
 
 function drawJob(job: ServiceJob): Html {
   const { id, type, date, time, tech, addr, problem, checklist, status } = job
   const mayChange = isOpen(job) && !refusal(EDIT)
-  const about = [SJ_TYPE[type], date && `${fdate(date)} ${time}`, tech && techName(CO(), tech), addr]
+  const about = [
+    SJ_TYPE[type],
+    date && `${fdate(date)} ${time}`,
+    tech && typed(techName(CO(), tech)),
+    addr && typed(addr),
+  ]
   return html`
-    <p dir="auto">${sjPill(jobStatus(CO(), job))} · ${about.filter(Boolean).join(' · ')}</p>
+    <p>${sjPill(jobStatus(CO(), job))} · ${inRow(about)}</p>
     ${drawEquipment(job)}
     ${jobWarranty(CO(), job) && html`<p class="note">Free of charge (warranty or free service) – parts are booked as warranty cost, nothing is invoiced.</p>`}
-    ${problem && html`<p dir="auto">${problem}</p>`}
+    ${problem && html`<p dir="auto">${typed(problem)}</p>`}
     ${drawParts(job, mayChange)}
     <h3>Checklist</h3>
     <div class="ticks">${checklist.map(
@@ -246,7 +252,7 @@ function drawJob(job: ServiceJob): Html {
           <input type="checkbox" id="job-check${at}" ${done && 'checked'} ${!mayChange && 'disabled'} ${onChange(sjCheck, id, at, CHECKED)}> <span dir="auto">${t}</span>
         </label>`,
     )}</div>
-    ${mayChange && html`<h3>Finish the job</h3>${typed.draw('end')}`}
+    ${mayChange && html`<h3>Finish the job</h3>${work.draw('end')}`}
     ${status === 'done' && drawEnd(job)}`
 }
 
@@ -270,8 +276,8 @@ export const sjOpen = action('sjOpen', { view: 'sales' }, (id: string) => {
   if (shown && openDialogs().at(-1)?.key === 'job') closeModal()
   shown = id
   const { fix, hours, signedBy } = job
-  typed.start({ itemId: '', qty: 1, add: '', fix, hours: num(hours) || '', signedBy })
-  openModal(`${job.number} · ${customerName(job)}`, () => drawJob(jobOf(id)), {
+  work.start({ itemId: '', qty: 1, add: '', fix, hours: num(hours) || '', signedBy })
+  openModal(typed(`${job.number} · ${customerName(job)}`), () => drawJob(jobOf(id)), {
     key: 'job',
     wide: true,
     color: COLOR,

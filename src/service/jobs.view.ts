@@ -5,7 +5,7 @@ import { list } from '../core/ui/list/list'
 import { stateOf } from '../core/ui/list/state'
 import { CO, counted, fdate } from '../core/ui/state'
 import { today } from '../core/values/dates'
-import { type Html, html } from '../core/values/html'
+import { type Html, html, typed } from '../core/values/html'
 import { underWarranty } from './equipment'
 import { customerName, EDIT, sjEdit, sjOpen, sjPill } from './job.view'
 import { isOpen, type JobStatus, jobStatus, type ServiceJob, SJ_ST, SJ_TYPE, techName, touchedJobs } from './jobs'
@@ -60,14 +60,15 @@ export const jobs = list<ServiceJob>({
       label: 'Equipment',
       value: job => assetOf(job)?.name,
       text: job => [assetOf(job)?.name, isCovered(job) && 'warranty'].filter(Boolean).join(' '),
+      words: isCovered,
       draw: (text, job) =>
         isCovered(job)
-          ? html`${assetOf(job)?.name} <span class="pill" style="--c: #15803d">warranty</span>`
+          ? html`${typed(assetOf(job)?.name)} <span class="pill" style="--c: #15803d">warranty</span>`
           : html`${text}`,
       extra: true,
     },
     { key: 'serial', label: 'Serial', value: job => assetOf(job)?.serial, behind: 'equipment' },
-    { key: 'type', label: 'Type', kind: 'code', value: ({ type }) => SJ_TYPE[type], extra: true },
+    { key: 'type', label: 'Type', kind: 'code', value: ({ type }) => SJ_TYPE[type], words: true, extra: true },
     {
       key: 'when',
       label: 'When',
@@ -75,6 +76,7 @@ export const jobs = list<ServiceJob>({
       kind: 'code',
       value: ({ date }) => date,
       text: ({ date, time }) => (date ? `${fdate(date)} ${time}` : 'not set'),
+      words: true,
       draw: (text, job) => html`<span class="${isLate(job) ? 'bad' : !job.date && 'muted'}">${text}</span>`,
     },
     { key: 'tech', label: 'Technician', value: ({ tech }) => tech && techName(CO(), tech) },
@@ -83,6 +85,7 @@ export const jobs = list<ServiceJob>({
       label: 'Status',
       kind: 'code',
       value: job => SJ_ST[statusOf(job)].label,
+      words: true,
       draw: (_, job) => sjPill(statusOf(job)),
     },
   ],

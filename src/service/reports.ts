@@ -41,8 +41,15 @@ function serviceJobs(company: Company, { from, to }: ReportFilter): Report {
   return {
     title: `Service jobs · ${fdate(company, from)} – ${fdate(company, to)}`,
     cols: [
-      ...[...codes('Job'), ...texts('Customer', 'Type', 'Technician'), ...dates('Date'), ...states('Status')],
-      ...[...numbers('Hours', 'Hours open → done'), ...texts('Charge'), ...amounts('Invoiced (net)')],
+      ...[
+        ...codes('Job'),
+        ...texts('Customer'),
+        ...states('Type'),
+        ...texts('Technician'),
+        ...dates('Date'),
+        ...states('Status'),
+      ],
+      ...[...numbers('Hours', 'Hours open → done'), ...states('Charge'), ...amounts('Invoiced (net)')],
     ],
     rows,
     foot,

@@ -137,12 +137,19 @@ const runs = list<RunNote>({
   view: 'sales',
   rows: () => lastRuns(CO()),
   columns: [
-    { key: 'at', label: 'Time', kind: 'code', value: ({ at }) => ftime(at) },
-    { key: 'what', label: 'What', kind: 'code', value: ({ what }) => (what === 'orders' ? 'orders' : 'stock levels') },
+    { key: 'at', label: 'Time', kind: 'code', value: ({ at }) => ftime(at), words: true },
+    {
+      key: 'what',
+      label: 'What',
+      kind: 'code',
+      value: ({ what }) => (what === 'orders' ? 'orders' : 'stock levels'),
+      words: true,
+    },
     {
       key: 'text',
       label: 'Result',
       value: ({ text }) => text,
+      words: true,
       draw: (text, { look }) => html`<span class="${look}">${text}</span>`,
       room: 3,
     },

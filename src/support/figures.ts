@@ -6,6 +6,8 @@ import { report } from '../reports/reports'
 import { isSolved, type SupportTicket, tkLate } from './tickets'
 
 const HOUR = 3_600_000
+/** In place of a category. */
+const NONE = '(none)'
 
 /** Nothing where there is nothing to go by: that isn't 0. */
 const average = (values: readonly number[]) =>
@@ -60,7 +62,10 @@ function ticketsByCategory(company: Company, { from, to }: { from: string; to: s
       ...numbers('Tickets', 'Not solved', 'Past target', 'First reply (avg h)', 'Solved in (avg h)'),
       ...numbers('Satisfaction (1–5)', 'Reopened'),
     ],
-    rows: [...groupBy(tickets, ({ cat }) => cat || '(none)')].map(([cat, own]) => ({ cells: cellsOf(cat, own) })),
+    rows: [...groupBy(tickets, ({ cat }) => cat || NONE)].map(([cat, own]) => ({
+      cells: cellsOf(cat, own),
+      ...(cat === NONE && { words: true as const }),
+    })),
     foot: cellsOf('Total', tickets, 2),
     note: rated ? `${rated} rated · ${happy.toFixed(0)}% gave 4 or 5 stars (CSAT).` : 'No ratings yet.',
   }

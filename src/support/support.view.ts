@@ -41,12 +41,13 @@ const tickets = list<SupportTicket>({
     { key: 'subject', label: 'Subject', value: ({ subject }) => subject, room: 2 },
     { key: 'customer', label: 'Customer', value: ticket => askedBy(CO(), ticket) },
     { key: 'contact', label: 'Contact', value: ({ contact }) => contact, hidden: true },
-    { key: 'pri', label: 'Priority', kind: 'code', value: ({ pri }) => TK_PRI[pri].name, extra: true },
+    { key: 'pri', label: 'Priority', kind: 'code', value: ({ pri }) => TK_PRI[pri].name, words: true, extra: true },
     {
       key: 'status',
       label: 'Status',
       kind: 'code',
       value: ({ status }) => TK_ST[status].name,
+      words: true,
       draw: (_, ticket) => tkPill(ticket),
     },
     { key: 'assignee', label: 'Assigned', value: ({ assignee }) => assignee },
@@ -56,6 +57,7 @@ const tickets = list<SupportTicket>({
       kind: 'code',
       value: ({ created }) => created,
       text: ({ created }) => ftime(created),
+      words: true,
       hidden: true,
     },
     {
@@ -64,6 +66,7 @@ const tickets = list<SupportTicket>({
       kind: 'code',
       value: tkDue,
       text: ticket => `${ftime(tkDue(ticket))}${tkLate(ticket) ? ' · late' : ''}`,
+      words: true,
       draw: (text, ticket) => html`<span class="${tkLate(ticket) && 'bad'}">${text}</span>`,
     },
     {

@@ -4,11 +4,13 @@ import { byId } from '../core/records/records'
 import { ST } from '../core/store'
 import { action, onClick } from '../core/ui/actions'
 import { leaveModal, openModal, toast, typedIsOut } from '../core/ui/dialogs'
+import { inRow } from '../core/ui/facts'
 import { form } from '../core/ui/forms/form'
-import { named } from '../core/ui/forms/options'
+import { typedNames } from '../core/ui/forms/options'
 import { recordDialog } from '../core/ui/forms/records'
+import { said } from '../core/ui/language/language'
 import { CO, ftime } from '../core/ui/state'
-import { type Html, html } from '../core/values/html'
+import { type Html, html, typed } from '../core/values/html'
 import {
   askedBy,
   isSolved,
@@ -55,7 +57,7 @@ const dialog = recordDialog('tickets2', {
       // Whoever was blocked since still has it.
       options: ({ assignee }) => [
         ['', '–'],
-        ...named(ST.meta.users.flatMap(({ name, off }) => (off && name !== assignee ? [] : name))),
+        ...typedNames(ST.meta.users.flatMap(({ name, off }) => (off && name !== assignee ? [] : name))),
       ],
       when: () => ST.meta.users.length > 0,
     },
@@ -63,7 +65,9 @@ const dialog = recordDialog('tickets2', {
       key: 'cat',
       label: 'Category',
       suggested: () =>
-        [...new Set([...CO().tickets2.flatMap(({ cat }) => cat || []), ...CATEGORIES])].map(cat => [cat, ''] as const),
+        [...new Set([...CO().tickets2.flatMap(({ cat }) => cat || []), ...CATEGORIES.map(said)])].map(
+          cat => [cat, ''] as const,
+        ),
     },
     { key: 'itemId', label: 'Product (optional)', of: ['items'], width: 'wide' },
     { key: '_desc', label: 'What the customer said', kind: 'area', width: 'full', when: ({ no }) => !no },
@@ -74,25 +78,25 @@ const dialog = recordDialog('tickets2', {
 export const tkModal = dialog.open
 
 /** What is typed in the window of a ticket. */
-const typed = form<{ txt: string; comment: string }>('ticket', [
+const answer = form<{ txt: string; comment: string }>('ticket', [
   { key: 'txt', label: 'Message', kind: 'area', width: 'full', part: 'txt' },
   { key: 'comment', label: 'Comment', hint: 'Comment (optional)', width: 'full', part: 'comment' },
 ])
 
 /** What was typed there is in the ticket now. */
 function taken(field: 'txt' | 'comment') {
-  const draft = typed.draft()
+  const draft = answer.draft()
   draft[field] = ''
   if (!draft.txt && !draft.comment) typedIsOut()
 }
 
 const tkMsg = action('tkMsg', EDIT, (id: string, kind: Said) => {
-  tkReply(CO(), id, typed.read().txt, kind)
+  tkReply(CO(), id, answer.read().txt, kind)
   taken('txt')
 })
 
 const tkResolve = action('tkResolve', EDIT, (id: string) => {
-  tkStatus(CO(), id, 'resolved', typed.read().txt)
+  tkStatus(CO(), id, 'resolved', answer.read().txt)
   taken('txt')
   toast(`${ticketOf(id).no} solved`, 'ok')
 })
@@ -100,7 +104,7 @@ const tkResolve = action('tkResolve', EDIT, (id: string) => {
 const tkSt = action('tkSt', EDIT, (id: string, status: TicketStatus) => tkStatus(CO(), id, status))
 
 const tkRate = action('tkRate', EDIT, (id: string, score: number) => {
-  tkCsat(CO(), id, score, typed.read().comment)
+  tkCsat(CO(), id, score, answer.read().comment)
   taken('comment')
 })
 
@@ -110,12 +114,12 @@ const drawLog = ({ log }: SupportTicket) => html`
   <div class="talk">
     <ol>${log.map(
       ({ t, by, txt, kind }) => html`
-        <li data-kind="${kind}"><span class="muted small">${by} · ${ftime(t)} · ${KINDS[kind]}</span><p dir="auto">${txt}</p></li>`,
+        <li data-kind="${kind}"><span class="muted small">${inRow([typed(by), ftime(t), KINDS[kind]])}</span><p dir="auto">${typed(txt)}</p></li>`,
     )}</ol>
   </div>`
 
 const drawMessage = ({ id }: SupportTicket) => html`
-  ${typed.draw('txt')}
+  ${answer.draw('txt')}
   <div class="row">
     <button class="btn" ${onClick(tkMsg, id, 'out')}>Reply sent to customer</button>
     <button class="btn" ${onClick(tkMsg, id, 'in')}>Customer wrote</button>
@@ -126,13 +130,13 @@ function drawRating({ id, csat }: SupportTicket, mayChange: boolean): Html | fal
   if (csat)
     return html`
       <h3>Customer satisfaction</h3>
-      <p dir="auto"><span role="img" aria-label="${csat.score} of 5">${'★'.repeat(csat.score)}${'☆'.repeat(5 - csat.score)}</span> ${csat.comment}</p>`
+      <p dir="auto"><span role="img" aria-label="${csat.score} of 5">${'★'.repeat(csat.score)}${'☆'.repeat(5 - csat.score)}</span> ${typed(csat.comment)}</p>`
   return (
     mayChange &&
     html`
       <h3>Customer satisfaction</h3>
       <div class="row">${[1, 2, 3, 4, 5].map(score => html`<button class="btn" ${onClick(tkRate, id, score)}>${score} ★</button>`)}</div>
-      ${typed.draw('comment')}
+      ${answer.draw('comment')}
       <p class="muted">Ask the customer how happy they are (phone or message) and record it.</p>`
   )
 }
@@ -140,13 +144,13 @@ function drawRating({ id, csat }: SupportTicket, mayChange: boolean): Html | fal
 function drawTicket(ticket: SupportTicket): Html {
   const { pri, assignee, status, custId, contact, cat, itemId } = ticket
   const mayChange = !refusal(EDIT)
-  const about = [custId && contact, cat, byId(CO().items, itemId)?.name].filter(Boolean).join(' · ')
+  const about = [custId && contact, cat, byId(CO().items, itemId)?.name].filter(Boolean)
   return html`
-    <p dir="auto">
-      ${askedBy(CO(), ticket)} · ${TK_PRI[pri].name} · ${tkPill(ticket)}${assignee && ` · ${assignee}`} · target ${ftime(tkDue(ticket))}
+    <p>
+      <bdi>${typed(askedBy(CO(), ticket))}</bdi> · ${TK_PRI[pri].name} · ${tkPill(ticket)}${assignee && html` · <bdi>${typed(assignee)}</bdi>`} · target ${ftime(tkDue(ticket))}
       ${tkLate(ticket) && html`<b class="bad">late</b>`}
     </p>
-    ${about && html`<p class="muted" dir="auto">${about}</p>`}
+    ${about.length > 0 && html`<p class="muted"><bdi>${typed(about.join(' · '))}</bdi></p>`}
     ${drawLog(ticket)}
     ${status !== 'closed' && mayChange && drawMessage(ticket)}
     ${isSolved(ticket) && drawRating(ticket, mayChange)}`
@@ -161,9 +165,9 @@ const drawButtons = (ticket: SupportTicket): Html => html`
 
 export const tkOpen = action('tkOpen', { view: 'support' }, (id: string) => {
   const { no } = ticketOf(id)
-  typed.start({ txt: '', comment: '' })
+  answer.start({ txt: '', comment: '' })
   openModal(
-    () => `${no} · ${ticketOf(id).subject}`,
+    () => typed(`${no} · ${ticketOf(id).subject}`),
     () => drawTicket(ticketOf(id)),
     {
       wide: true,

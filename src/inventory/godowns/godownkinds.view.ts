@@ -6,7 +6,7 @@ import { type Warehouse, whKind } from '../../core/stock/warehouses'
 import { action, onChange, onClick, onInput, ROW, VALUE } from '../../core/ui/actions'
 import { choose } from '../../core/ui/forms/choose'
 import { CO, money, S } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { num, readNumber } from '../../core/values/values'
 import { openDraft } from '../../documents/editor/draft.view'
 import { whTrfModal } from '../entries.view'
@@ -73,7 +73,7 @@ function drawGodown(godown: Warehouse): Html {
   const move = { normal: undefined, hold: whRelease, consign: consSend }[kind]
   return html`
     <tr id="kind-${id}" data-rid="${id}">
-      <td dir="auto">${name}</td>
+      <td dir="auto">${typed(name)}</td>
       <td>
         <select id="kind-${id}-kind" aria-label="Kind" ${onChange(setKind, ROW, VALUE as never)}>
           ${Object.entries(KINDS).map(([key, text]) => html`<option value="${key}" ${key === kind && 'selected'}>${text}</option>`)}
@@ -90,7 +90,7 @@ function drawConsigned(godown: Warehouse): Html {
   const goods = there(godown)
   return html`
     <section class="topic" id="cons-${id}">
-      <div><h2><bdi>${name}</bdi> · <bdi>${byId(CO().customers, consign)?.name ?? '?'}</bdi></h2></div>
+      <div><h2><bdi>${typed(name)}</bdi> · <bdi>${typed(byId(CO().customers, consign)?.name ?? '?')}</bdi></h2></div>
       ${
         goods.length
           ? html`
@@ -102,7 +102,7 @@ function drawConsigned(godown: Warehouse): Html {
                   ${goods.map(
                     ({ it: item, qty }) => html`
                       <tr id="cons-${id}-${item.id}" data-rid="${item.id}">
-                        <td dir="auto">${item.name}</td><td class="n">${qfmt(CO(), qty)}</td><td class="n">${money(num(item.price))}</td>
+                        <td dir="auto">${typed(item.name)}</td><td class="n">${qfmt(CO(), qty)}</td><td class="n">${money(num(item.price))}</td>
                         <td class="n">
                           <input class="n" id="cons-${id}-${item.id}-sold" inputmode="decimal" autocomplete="off" aria-label="Sold (to invoice)"
                             value="${soldIn(id, item.id)}" ${onInput(typeSold, id, ROW, VALUE)}>

@@ -11,7 +11,7 @@ import { action, onChange, onClick, onEnter, onInput, ROW, VALUE } from '../../c
 import { cancelButton, openModal } from '../../core/ui/dialogs'
 import { stateOf } from '../../core/ui/list/state'
 import { CO, F, fdate, S } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { gid } from '../../core/values/values'
 
 declare module '../../core/ui/state' {
@@ -22,7 +22,7 @@ declare module '../../core/ui/state' {
 }
 
 /** To choose from. */
-export const godowns = () => CO().warehouses.map(({ id }) => [id, whName(CO(), id)] as const)
+export const godowns = () => CO().warehouses.map(({ id }) => [id, typed(whName(CO(), id))] as const)
 
 /** The godown whose stock is on the screen; none for all of them. */
 export const shownGodown = () => (F('wh') && byId(CO().warehouses, stateOf('stock').chosen.wh)?.id) || undefined
@@ -37,8 +37,8 @@ const shortNames = derived((company: Company): readonly (readonly [id: string, n
   })
 })
 
-/** What is there of an item in each godown, unless only one is meant, and of each batch. */
-export function whereabouts({ id: itemId, batchTrack }: Item, wh?: string): string {
+/** What is there of an item in each godown, unless only one is meant, and of each batch. `say` puts our words for a day. */
+export function whereabouts({ id: itemId, batchTrack }: Item, wh?: string, say = (until: string) => until): string {
   const company = CO()
   const places = F('wh') && !wh ? shortNames(company) : []
   const batches = F('batch') && batchTrack ? batchList(company, itemId, wh) : []
@@ -47,7 +47,9 @@ export function whereabouts({ id: itemId, batchTrack }: Item, wh?: string): stri
       const qty = stockQty(company, itemId, undefined, id)
       return qty ? [`${name} ${qfmt(company, qty)}`] : []
     }),
-    ...batches.map(({ batch, qty, exp }) => `${batch}: ${qfmt(company, qty)}${exp && ` until ${fdate(exp)}`}`),
+    ...batches.map(
+      ({ batch, qty, exp }) => `${batch}: ${qfmt(company, qty)}${exp && ` ${say(`until ${fdate(exp)}`)}`}`,
+    ),
   ].join(' · ')
 }
 

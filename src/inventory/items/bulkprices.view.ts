@@ -3,7 +3,7 @@ import { openingValue } from '../../core/stock/items'
 import { action, onClick } from '../../core/ui/actions'
 import { closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/forms/form'
-import { named } from '../../core/ui/forms/options'
+import { typedNames } from '../../core/ui/forms/options'
 import { CO, counted, money } from '../../core/ui/state'
 import { html } from '../../core/values/html'
 import { num } from '../../core/values/values'
@@ -11,7 +11,7 @@ import { changePrices, ofCategory, type PriceChange, repriced } from './bulkpric
 import { itemCategories } from './items'
 
 const priceForm = form<PriceChange>('bp', [
-  { key: 'category', label: 'Category', options: () => [['', 'All items'], ...named(itemCategories(CO()))] },
+  { key: 'category', label: 'Category', options: () => [['', 'All items'], ...typedNames(itemCategories(CO()))] },
   {
     key: 'field',
     label: 'Change',

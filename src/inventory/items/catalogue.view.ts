@@ -1,7 +1,7 @@
 import { action, onClick } from '../../core/ui/actions'
 import { closeModal, mainButton, openModal } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/forms/form'
-import { named } from '../../core/ui/forms/options'
+import { typedNames } from '../../core/ui/forms/options'
 import { htmlToPDF } from '../../core/ui/output/pdf'
 import { CO, SET } from '../../core/ui/state'
 import { html } from '../../core/values/html'
@@ -12,7 +12,7 @@ import { itemCategories } from './items'
 const PRINTING = { right: 'print', view: 'items' } as const
 
 const catalogueForm = form<Catalogue>('cat', [
-  { key: 'category', label: 'Category', options: () => [['', 'All'], ...named(itemCategories(CO()))] },
+  { key: 'category', label: 'Category', options: () => [['', 'All'], ...typedNames(itemCategories(CO()))] },
   { key: 'phone', label: 'Your WhatsApp number' },
   { key: 'showPrices', label: 'Show prices', kind: 'checkbox' },
 ])

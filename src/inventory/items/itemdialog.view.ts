@@ -9,7 +9,7 @@ import { type Field, type Form, tableOf } from '../../core/ui/forms/form'
 import { recordDialog } from '../../core/ui/forms/records'
 import { shrink } from '../../core/ui/output/pictures'
 import { CO, F, money } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { offeredRates } from '../../tax/rates.view'
 import { godowns } from '../godowns/godowns.view'
 import { finishItem, itemCategories, newItem, storeItem } from './items'
@@ -196,7 +196,7 @@ function drawStock(draft: Item): Html | false {
       track &&
       html`
         <p class="muted">
-          Now in stock: <b>${qfmt(CO(), left)} ${unit}</b>${maySeeCost && html` · average cost <b>${money(cost)}</b>`}
+          Now in stock: <b>${qfmt(CO(), left)} ${typed(unit)}</b>${maySeeCost && html` · average cost <b>${money(cost)}</b>`}
         </p>`
     }
     ${
@@ -222,7 +222,7 @@ function drawItem(form: Form<Item>): Html {
   return html`
     <div class="pictured">
       <div class="stack">
-        ${parent && html`<p class="note">Variant of <b dir="auto">${parent.name}</b> · ${attrsOf(draft)}</p>`}
+        ${parent && html`<p class="note">Variant of <b dir="auto">${typed(parent.name)}</b> · ${typed(attrsOf(draft))}</p>`}
         ${form.draw()}
         <h3>Prices</h3>
         ${form.draw('prices')}

@@ -46,7 +46,7 @@ export const newItem = (company: Company): Item => ({
 
 /** Refuses volume prices that would be read as others: "10:19,5" sells at 19. */
 function demandTiers(tiers = '') {
-  const steps = tiers.split(',').filter(step => step.trim())
+  const steps = tiers.split(/[,،]/).filter(step => step.trim())
   const isStep = (step: string) => /^[^:]+:[^:]+$/.test(step) && step.split(':').every(part => readNumber(part) > 0)
   if (!steps.every(isStep))
     throw new Refusal('Write volume prices as quantity:price, like 10:21, 50:19.5', { field: 'tiers' })

@@ -135,7 +135,7 @@ test('variants are items of their own, and come once', async () => {
     attrs: { Size: 'S', Colour: 'Red' },
   })
   await run('varModal', 'shirt')
-  await run('varSet', 'values', 'S, L')
+  await run('varSet', 'values', 'S، L')
   await run('varMake', 'shirt')
   expect(said()).toBe('2 variants made')
   await run('varMake', red?.id)

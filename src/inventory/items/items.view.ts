@@ -6,7 +6,7 @@ import { type Item, itemUnits, kitOf, unitCodes } from '../../core/stock/items'
 import { stockQty } from '../../core/stock/stock'
 import { onClick, ROW } from '../../core/ui/actions'
 import { matchNotes } from '../../core/ui/forms/choose'
-import { named } from '../../core/ui/forms/options'
+import { typedNames } from '../../core/ui/forms/options'
 import { list, toAdd } from '../../core/ui/list/list'
 import { CO, counted, F, money } from '../../core/ui/state'
 import { html, typed } from '../../core/values/html'
@@ -42,13 +42,12 @@ function shortage(item: Item) {
   return isLow(item, left) && html`<span class="pill st-partial">Low</span>`
 }
 
-/** Where it lies, and what else a storekeeper has to know of it. */
+/** What a storekeeper has to know of it. */
 function notesOn(item: Item): string {
-  const { bin, uoms, variantOf } = item
+  const { uoms, variantOf } = item
   const parts = kitOf(item)
   const units = itemUnits(item).map(({ u }) => u)
   return [
-    bin && `📍 ${bin}`,
     parts && `Kit of ${parts.length}`,
     uoms && units.length > 1 && `Units: ${units.join('/')}`,
     variantOf && 'Variant',
@@ -72,7 +71,8 @@ export const items = list<Item>({
     { key: 'code', label: 'Code', kind: 'code', value: ({ code }) => code },
     { key: 'name', label: 'Name', value: ({ name }) => name, room: 4 },
     { key: 'spec', label: 'Specification', value: ({ spec }) => spec, behind: 'name' },
-    { key: 'notes', label: 'Shelf, units and sets', value: notesOn, behind: 'name' },
+    { key: 'bin', label: 'Shelf', value: ({ bin }) => bin && `📍 ${bin}`, behind: 'name' },
+    { key: 'notes', label: 'Units and sets', value: notesOn, words: true, behind: 'name' },
     { key: 'sku', label: 'Barcode', kind: 'code', value: ({ sku }) => sku, extra: true },
     {
       key: 'codes',
@@ -92,7 +92,7 @@ export const items = list<Item>({
       room: 2,
       extra: true,
     },
-    { key: 'mode', label: 'Price by', value: ({ mode = 'qty' }) => MEASURES[mode], behind: 'category' },
+    { key: 'mode', label: 'Price by', value: ({ mode = 'qty' }) => MEASURES[mode], words: true, behind: 'category' },
     {
       key: 'stock',
       label: 'In stock',
@@ -127,7 +127,7 @@ export const items = list<Item>({
       key: 'category',
       label: 'Category',
       chips: true,
-      options: () => [['', 'All'], ...named(itemCategories(CO()))],
+      options: () => [['', 'All'], ...typedNames(itemCategories(CO()))],
       draw: drawCategory,
       keeps: chosen => item => item.category === chosen,
     },

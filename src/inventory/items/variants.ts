@@ -23,7 +23,7 @@ export const mayVary = (item: Item) => !item.variantOf && !kitOf(item)
 
 const valuesOf = ({ values }: Attribute) =>
   values
-    .split(',')
+    .split(/[,،]/)
     .map(value => value.trim())
     .filter(Boolean)
 

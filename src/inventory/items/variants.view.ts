@@ -2,6 +2,7 @@ import { byId } from '../../core/records/records'
 import { action, onClick } from '../../core/ui/actions'
 import { closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/forms/form'
+import { said } from '../../core/ui/language/language'
 import { CO } from '../../core/ui/state'
 import { html } from '../../core/values/html'
 import { varMake } from './variants'
@@ -31,7 +32,7 @@ const make = action('varMake', { edit: 'items' }, (itemId: string) => {
 export const varModal = action('varModal', { edit: 'items' }, (itemId: string) => {
   const item = byId(CO().items, itemId)
   if (!item) return
-  attributes.start({ one: 'Size', values: '', other: 'Colour', others: '' })
+  attributes.start({ one: said('Size'), values: '', other: said('Colour'), others: '' })
   const body = () => html`
     <p>Each combination becomes its own item (own stock, price and barcode). Example: Size = S, M, L and Colour = Red, Blue → 6 items.</p>
     ${attributes.draw()}`

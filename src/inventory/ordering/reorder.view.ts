@@ -2,7 +2,7 @@ import { byId } from '../../core/records/records'
 import { action, onClick } from '../../core/ui/actions'
 import { cancelButton, openModal, toast } from '../../core/ui/dialogs'
 import { CO } from '../../core/ui/state'
-import { html } from '../../core/values/html'
+import { html, typed } from '../../core/values/html'
 import { draftDefaults, openDraft } from '../../documents/editor/draft.view'
 import { lowToday, makeOrder, toOrder } from './reorder'
 
@@ -27,8 +27,8 @@ export const autoPO = action('autoPO', { edit: 'purch' }, () => {
           ([supplierId, items]) => html`
             <li id="order-${supplierId}">
               <span>
-                <b dir="auto">${byId(CO().suppliers, supplierId)?.name ?? 'No supplier set'}</b><br>
-                <bdi class="muted small">${items.map(({ name }) => name).join(', ')}</bdi>
+                <b dir="auto">${supplierId ? typed(byId(CO().suppliers, supplierId)?.name) : 'No supplier set'}</b><br>
+                <bdi class="muted small">${typed(items.map(({ name }) => name).join(', '))}</bdi>
               </span>
               <button class="btn" ${onClick(make, supplierId)}>Make PO</button>
             </li>`,

@@ -11,8 +11,9 @@ import { list } from '../../core/ui/list/list'
 import type { ListTab } from '../../core/ui/list/tabs'
 import { CO, F, fdate, S } from '../../core/ui/state'
 import { monthStart, today } from '../../core/values/dates'
-import { html } from '../../core/values/html'
+import { html, typed } from '../../core/values/html'
 import { num, readNumber } from '../../core/values/values'
+import { isUsual } from '../entries'
 import { autoPO } from '../ordering/reorder.view'
 import { summary } from '../stock.view'
 import { type AgedStock, agedStock, agesOf, isSlow } from './ageing'
@@ -51,9 +52,16 @@ const moves = list<RegisterMove>({
   columns: [
     { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
     { key: 'item', label: 'Item', value: ({ itemId }) => byId(CO().items, itemId)?.name, room: 3 },
-    { key: 'type', label: 'Movement', value: ({ type }) => type, room: 2 },
+    { key: 'type', label: 'Movement', value: ({ type }) => type, words: true, room: 2 },
     { key: 'ref', label: 'Ref', kind: 'code', value: ({ ref }) => ref },
-    { key: 'party', label: 'Party / reason', value: ({ party }) => party, room: 2, extra: true },
+    {
+      key: 'party',
+      label: 'Party / reason',
+      value: ({ party }) => party,
+      words: ({ party }) => isUsual(party),
+      room: 2,
+      extra: true,
+    },
     { key: 'wh', label: 'Godown', value: ({ wh }) => whName(CO(), wh), when: () => F('wh'), extra: true },
     { key: 'in', label: 'In', kind: 'number', value: ({ qty }) => qty > 0 && qty, total: true },
     { key: 'out', label: 'Out', kind: 'number', value: ({ qty }) => qty < 0 && -qty, total: true },
@@ -70,7 +78,7 @@ const inGodown = (at: number): Column<StockSummaryRow> => {
   const qtyOf = ({ id }: StockSummaryRow) => stockQty(CO(), id, undefined, godown())
   return {
     key: `wh${at}`,
-    label: () => whName(CO(), godown()),
+    label: () => typed(whName(CO(), godown())),
     kind: 'number',
     value: row => qtyOf(row) || null,
     total: true,

@@ -9,7 +9,7 @@ import { recordDialog } from '../../core/ui/forms/records'
 import { list } from '../../core/ui/list/list'
 import { CO, S } from '../../core/ui/state'
 import { addDays, today } from '../../core/values/dates'
-import { html } from '../../core/values/html'
+import { html, typed } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { AP_ST, type Appointment, apDone, apInvoice, apSave, apSet, apTimes, newAppointment } from './appointments'
 
@@ -84,6 +84,7 @@ export const appointments = list<Appointment>({
       label: 'Status',
       kind: 'code',
       value: appointment => `${AP_ST[appointment.status]}${apInvoice(CO(), appointment) ? ' · invoiced' : ''}`,
+      words: true,
     },
   ],
   tools: [
@@ -115,7 +116,7 @@ export const appointments = list<Appointment>({
   bars: [
     () =>
       resources().length > 0 &&
-      html`<p class="listline"><span class="muted">People / rooms: ${resources().join(', ')} – double bookings are refused.</span></p>`,
+      html`<p class="listline"><span class="muted">People / rooms: ${typed(resources().join(', '))} – double bookings are refused.</span></p>`,
   ],
   add: () => ({ label: '+ Appointment', on: onClick(dialog.open) }),
   empty: 'Nothing booked this day',

@@ -9,7 +9,7 @@ import { recordDialog } from '../../core/ui/forms/records'
 import { list } from '../../core/ui/list/list'
 import { CO, money } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
-import { html } from '../../core/values/html'
+import { html, typed } from '../../core/values/html'
 import { type Figure, num } from '../../core/values/values'
 import { offeredRates } from '../../tax/rates.view'
 import { contractActions, PROJECT, projectColumn } from './contract.view'
@@ -84,7 +84,7 @@ const claimForm = form<Measuring>('pbClaim', [
     label: 'Work done',
     table: tableOf<Measured, Measuring>(() => ({
       fields: [
-        { key: 'desc', label: 'Work item', draw: ({ desc }) => html`<bdi>${desc}</bdi>` },
+        { key: 'desc', label: 'Work item', draw: ({ desc }) => html`<bdi>${typed(desc)}</bdi>` },
         { key: 'value', label: 'Value', kind: 'money', letters: 14, draw: ({ value }) => html`${money(value)}` },
         { key: 'before', label: '% before', kind: 'number', letters: 9, draw: ({ before }) => percent(before) },
         { key: 'now', label: '% complete now', kind: 'number', letters: 14 },
@@ -127,7 +127,7 @@ const claimModal = action('pbClaimModal', writing('progBills'), (id: string) => 
     return { ...line, before, now: before }
   })
   claimForm.start({ id, date: today(), note: '', lines: measured })
-  openModal(`Progress claim ${claims.length + 1} · ${title}`, () => html`${claimForm.draw()}${drawSums()}`, {
+  openModal(html`Progress claim ${claims.length + 1} · ${typed(title)}`, () => html`${claimForm.draw()}${drawSums()}`, {
     wide: true,
     footer: mainButton('Make invoice', onClick(claim)),
   })

@@ -11,7 +11,7 @@ import { recordDialog } from '../../core/ui/forms/records'
 import { list } from '../../core/ui/list/list'
 import { CO, F, fdate, money } from '../../core/ui/state'
 import { addDays, today } from '../../core/values/dates'
-import { html } from '../../core/values/html'
+import { html, typed } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { partyFields } from '../../parties/partydialog.view'
 import { contractActions, PROJECT, projectColumn } from './contract.view'
@@ -58,7 +58,9 @@ const claim = action('scClaim', writing('subcons'), (id: string) => {
 const claimModal = action('scClaimModal', writing('subcons'), (id: string) => {
   const { title } = contract(id)
   claimForm.start({ amount: '', date: today(), note: '' })
-  openModal(`Progress claim · ${title}`, claimForm.draw, { footer: mainButton('Make bill', onClick(claim, id)) })
+  openModal(html`Progress claim · ${typed(title)}`, claimForm.draw, {
+    footer: mainButton('Make bill', onClick(claim, id)),
+  })
 })
 
 const release = action('scRelease', writing('subcons'), async (id: string) => {
@@ -80,7 +82,7 @@ function expiring(contract: Subcontract): string {
     ['Insurance', insuranceExp],
   ]
     .flatMap(([name, day]) => (day && day < last ? `${name} ${fdate(day)}` : []))
-    .join(', ')
+    .join(' · ')
 }
 
 export const subcontracts = list<Subcontract>({
@@ -115,6 +117,7 @@ export const subcontracts = list<Subcontract>({
       key: 'papers',
       label: 'Papers',
       value: contract => expiring(contract) || 'OK',
+      words: true,
       draw: (text, contract) => (expiring(contract) ? html`<span class="bad">${text}</span>` : html`${text}`),
     },
   ],

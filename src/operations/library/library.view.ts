@@ -10,7 +10,7 @@ import { list } from '../../core/ui/list/list'
 import { saveFile } from '../../core/ui/output/save'
 import { CO, fdate } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
-import { html } from '../../core/values/html'
+import { html, typed } from '../../core/values/html'
 import { safeName } from '../../core/values/values'
 import { attachedFrom, bytesOf } from '../../documents/files/attached'
 import {
@@ -21,6 +21,7 @@ import {
   dlAdd,
   dlChange,
   docFor,
+  docLinkName,
   docsDue,
   isSecure,
   type LibraryDocument,
@@ -56,7 +57,7 @@ const drawFile = ({ name }: LibraryDocument) => html`
       <label class="btn">${name ? 'Change' : 'Choose file'}
         <input type="file" class="said" id="dl-file" ${onFiles(dlFile, FILES)}>
       </label>
-      <span dir="auto">${name}</span>
+      <span dir="auto">${typed(name)}</span>
     </div>
   </div>`
 
@@ -113,8 +114,7 @@ function drawDue() {
         <span><b>${due.length} document${due.length > 1 ? 's expire' : ' expires'} within 30 days</b>:
         ${due
           .slice(0, 6)
-          .map(({ title, expiry }) => `${title} (${fdate(expiry)})`)
-          .join(', ')}${more}</span>
+          .map(({ title, expiry }, at) => html`${at > 0 && ', '}${typed(title)} (${fdate(expiry)})`)}${more}</span>
       </p>`
   )
 }
@@ -127,8 +127,15 @@ export const library = list<LibraryDocument>({
   rows: papersForMe,
   columns: [
     { key: 'title', label: 'Document', value: ({ title }) => title, draw: text => html`<b>${text}</b>`, room: 2 },
-    { key: 'for', label: 'For', value: paper => docFor(CO(), paper), room: 2 },
-    { key: 'kind', label: 'Kind', kind: 'code', value: ({ kind }) => kind },
+    {
+      key: 'for',
+      label: 'For',
+      value: paper => docFor(CO(), paper),
+      words: true,
+      room: 2,
+      draw: (_, paper) => html`${DL_LINK[paper.link]?.label} · <bdi>${typed(docLinkName(CO(), paper))}</bdi>`,
+    },
+    { key: 'kind', label: 'Kind', kind: 'code', value: ({ kind }) => kind, words: true },
     {
       key: 'expiry',
       label: 'Expires',

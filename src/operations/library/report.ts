@@ -1,13 +1,13 @@
 import type { Company } from '../../core/company'
 import { knowing, reading } from '../../core/kinds/collections'
 import { daysBetween, today } from '../../core/values/dates'
-import { codes, dates, numbers, type Report, texts } from '../../reports/report'
+import { dates, numbers, type Report, states, texts } from '../../reports/report'
 import { report } from '../../reports/reports'
 import { docLinkName, docsDue } from './library'
 
 const expiring = (company: Company): Report => ({
   title: 'Documents expiring (next 90 days)',
-  cols: [...texts('Document', 'For'), ...codes('Kind'), ...dates('Expires'), ...numbers('Days left')],
+  cols: [...texts('Document', 'For'), ...states('Kind'), ...dates('Expires'), ...numbers('Days left')],
   rows: docsDue(company, 90).map(paper => {
     const { id, title, kind, expiry } = paper
     return {

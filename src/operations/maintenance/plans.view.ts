@@ -5,12 +5,14 @@ import { plain } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
+import { inRow } from '../../core/ui/facts'
 import { form } from '../../core/ui/forms/form'
+import { typedNames } from '../../core/ui/forms/options'
 import { recordDialog } from '../../core/ui/forms/records'
 import { list } from '../../core/ui/list/list'
 import { CO, fdate } from '../../core/ui/state'
 import { addDays, today } from '../../core/values/dates'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import {
   type MaintenanceLogEntry,
   type MaintenancePlan,
@@ -19,6 +21,7 @@ import {
   mpLog,
   mpNext,
   mpSave,
+  mpTarget,
   mpUnlog,
   newPlan,
   type ServiceDone,
@@ -32,7 +35,7 @@ const unlog = action('mlDel', { right: 'del', ...writing('mPlans') }, (id: strin
 function drawLog({ id }: MaintenancePlan): Html | false {
   const { log = [] } = byId(CO().mPlans, id) ?? {}
   const tell = ({ date, by, cost, note }: MaintenanceLogEntry) =>
-    [fdate(date), by, cost && plain(CO(), cost), note].filter(Boolean).join(' · ')
+    inRow([fdate(date), by && typed(by), cost > 0 && plain(CO(), cost), note && typed(note)])
   return (
     log.length > 0 &&
     html`
@@ -76,7 +79,7 @@ const serviceForm = form<ServiceDone>('mpLog', [
     key: 'done',
     label: 'Checklist',
     kind: 'ticks',
-    options: () => checks.map(text => [text, text]),
+    options: () => typedNames(checks),
     when: () => checks.length > 0,
   },
   { key: 'date', label: 'Date', kind: 'date' },
@@ -114,9 +117,9 @@ const logService = action('mlModal', writing('mPlans'), (id: string) => {
     expense: !refusal({ edit: 'exp' }),
   })
   const body = () => html`
-    <p class="muted">${mpFor(CO(), plan)} · due ${fdate(mpNext(plan))}</p>
+    <p class="muted">${MP_KIND[plan.kind].label}: ${typed(mpTarget(CO(), plan))} · due ${fdate(mpNext(plan))}</p>
     ${serviceForm.draw()}`
-  openModal(`Log service · ${plan.title}`, body, { footer: mainButton('Save', onClick(saveService, id)) })
+  openModal(html`Log service · ${typed(plan.title)}`, body, { footer: mainButton('Save', onClick(saveService, id)) })
 })
 
 const costIn = ({ log }: MaintenancePlan, year: string) =>
@@ -135,14 +138,23 @@ export const plans = list<MaintenancePlan>({
       label: 'Plan',
       value: ({ title }) => title,
       text: ({ title, off }) => title + (off ? ' (off)' : ''),
+      words: ({ off }) => off,
     },
-    { key: 'for', label: 'For', value: plan => mpFor(CO(), plan), room: 2 },
+    {
+      key: 'for',
+      label: 'For',
+      value: plan => mpFor(CO(), plan),
+      words: true,
+      room: 2,
+      draw: (_, plan) => html`${MP_KIND[plan.kind].label}: <bdi>${typed(mpTarget(CO(), plan))}</bdi>`,
+    },
     {
       key: 'every',
       label: 'Every',
       kind: 'number',
       value: ({ every }) => every,
       text: ({ every }) => `${every} days`,
+      words: true,
       extra: true,
     },
     { key: 'last', label: 'Last done', kind: 'date', value: ({ log }) => log.at(-1)?.date },
@@ -152,6 +164,7 @@ export const plans = list<MaintenancePlan>({
       kind: 'code',
       value: mpNext,
       text: plan => fdate(mpNext(plan)) + (isLate(plan) ? ' · overdue' : ''),
+      words: true,
       draw: (text, plan) =>
         html`<span class="${isLate(plan) ? 'bad' : (plan.off || mpNext(plan) > addDays(today(), 14)) && 'muted'}">${text}</span>`,
     },

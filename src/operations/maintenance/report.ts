@@ -2,7 +2,7 @@ import type { Company } from '../../core/company'
 import { byId } from '../../core/records/records'
 import { fdate } from '../../core/values/dates'
 import type { ReportFilter } from '../../reports/filter'
-import { amounts, codes, dates, type Report, texts, totals } from '../../reports/report'
+import { amounts, codes, dates, type Report, states, texts, totals } from '../../reports/report'
 import { report } from '../../reports/reports'
 import { mpDue, mpFor } from './plans'
 
@@ -22,8 +22,8 @@ function servicesDone(company: Company, { from, to }: ReportFilter): Report {
   return {
     title: `Maintenance done · ${fdate(company, from)} – ${fdate(company, to)}`,
     cols: [
-      ...[...dates('Date'), ...texts('Plan', 'For', 'By'), ...codes('Checklist')],
-      ...[...amounts('Cost'), ...texts('Booked as')],
+      ...[...dates('Date'), ...texts('Plan'), ...states('For'), ...texts('By'), ...codes('Checklist')],
+      ...[...amounts('Cost'), ...states('Booked as')],
     ],
     rows,
     foot: totals(rows, [5]),

@@ -11,9 +11,9 @@ import { choose } from '../../core/ui/forms/choose'
 import { form } from '../../core/ui/forms/form'
 import { deletion, recordDialog } from '../../core/ui/forms/records'
 import { list } from '../../core/ui/list/list'
-import { CO } from '../../core/ui/state'
+import { CO, counted } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
-import { html } from '../../core/values/html'
+import { html, typed } from '../../core/values/html'
 import { inOrder } from '../../core/values/values'
 import { preview } from '../../documents/output/preview.view'
 import { rxView } from '../../shell/records.view'
@@ -52,7 +52,7 @@ const drawItems = ({ itemIds }: InspectionPlan) => html`
         <ul class="rows low">${itemIds.map(
           id => html`
             <li>
-              <span dir="auto">${itemName(id)}</span>
+              <span dir="auto">${typed(itemName(id))}</span>
               <button class="btn low quiet" ${onClick(ipDrop, id)}>Remove</button>
             </li>`,
         )}
@@ -111,7 +111,7 @@ const isForm = form<Inspecting>('is', [
     key: 'passed',
     label: 'Checks',
     kind: 'ticks',
-    options: ({ checks }) => checks.map((check, at) => [String(at), check]),
+    options: ({ checks }) => checks.map((check, at) => [String(at), typed(check)]),
   },
   { key: 'rejected', label: 'Rejected quantity', kind: 'number' },
   { key: 'date', label: 'Date', kind: 'date' },
@@ -148,10 +148,10 @@ const isModal = action('isModal', writing('inspections'), (id: string) => {
   const passed = plan.checks.map((_, at) => String(at))
   isForm.start({ id, checks: plan.checks, passed, rejected: 0, date: today(), note: '', accept: false })
   const body = () => html`
-    <p>${doc.partyName} · ${quantity(waiting)} received · checklist “${plan.name}”</p>
+    <p>${typed(doc.partyName)} · ${typed(quantity(waiting))} received · checklist “${typed(plan.name)}”</p>
     ${isForm.draw()}
     <p class="muted">A failed check or a rejected quantity raises a non-conformance against the supplier. Return rejected goods with a purchase return.</p>`
-  openModal(`Inspect ${doc.number} · ${itemOn(CO(), line)}`, body, {
+  openModal(html`Inspect ${doc.number} · ${typed(itemOn(CO(), line))}`, body, {
     footer: mainButton('Save inspection', onClick(isSave)),
   })
 })
@@ -162,8 +162,7 @@ const resultOf = ({ found }: Row) =>
 function drawPlans() {
   const { inspPlans } = CO()
   const plans = inspPlans.map(({ id, name, itemIds, checks, off }, at) => {
-    const many = ({ length }: readonly string[], one: string) => `${length} ${one}${length === 1 ? '' : 's'}`
-    const told = [many(itemIds, 'item'), many(checks, 'check'), off && 'switched off'].filter(Boolean).join(', ')
+    const told = html`${counted(itemIds.length, 'item')}, ${counted(checks.length, 'check')}${off && html`, ${'switched off'}`}`
     return html`${at > 0 && ' · '}${linked(name, onClick(dialog.open, id))} (${told})`
   })
   return plans.length > 0 && html`<p class="listline"><span>Checklists: ${plans}</span></p>`
@@ -206,7 +205,7 @@ export const inspections = list<Row>({
       value: ({ found }) => found?.rejected,
       draw: (text, { found }) => html`<span class="${found?.rejected && 'bad'}">${text}</span>`,
     },
-    { key: 'result', label: 'Result', kind: 'code', value: resultOf },
+    { key: 'result', label: 'Result', kind: 'code', value: resultOf, words: true },
     { key: 'by', label: 'By', value: ({ found }) => found?.by, extra: true },
   ],
   filters: [

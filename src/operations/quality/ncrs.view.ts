@@ -5,7 +5,7 @@ import { named } from '../../core/ui/forms/options'
 import { recordDialog } from '../../core/ui/forms/records'
 import { list } from '../../core/ui/list/list'
 import { CO } from '../../core/ui/state'
-import { html } from '../../core/values/html'
+import { html, typed } from '../../core/values/html'
 import { inOrder } from '../../core/values/values'
 import { isLate, NCR_SEV, NCR_SRC, NCR_ST, type NonConformance, ncrSave, newNcr } from './ncrs'
 
@@ -51,9 +51,14 @@ export const ncrs = list<NonConformance>({
       label: 'From',
       value: ({ src, supplierId }) =>
         [NCR_SRC[src], byId(CO().suppliers, supplierId)?.name].filter(Boolean).join(' · '),
+      words: true,
+      draw: (_, { src, supplierId }) => {
+        const supplier = byId(CO().suppliers, supplierId)
+        return html`${NCR_SRC[src]}${supplier && html` · <bdi>${typed(supplier.name)}</bdi>`}`
+      },
     },
     { key: 'desc', label: 'Problem', value: ({ desc }) => desc, room: 2 },
-    { key: 'sev', label: 'Severity', kind: 'code', value: ({ sev }) => sev },
+    { key: 'sev', label: 'Severity', kind: 'code', value: ({ sev }) => sev, words: true },
     { key: 'owner', label: 'Owner', value: ({ owner }) => owner, extra: true },
     {
       key: 'due',
@@ -62,7 +67,7 @@ export const ncrs = list<NonConformance>({
       value: ({ due }) => due,
       draw: (text, ncr) => html`<span class="${isLate(ncr) && 'bad'}">${text}</span>`,
     },
-    { key: 'status', label: 'Status', kind: 'code', value: ({ status }) => NCR_ST[status] },
+    { key: 'status', label: 'Status', kind: 'code', value: ({ status }) => NCR_ST[status], words: true },
   ],
   buttons: ['edit'],
   add: () => ({ label: '+ Non-conformance', on: onClick(dialog.open) }),

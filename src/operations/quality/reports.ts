@@ -8,7 +8,7 @@ import { groupBy } from '../../core/values/values'
 import type { ReportFilter } from '../../reports/filter'
 import { supplierColumns } from '../../reports/insights/suppliers'
 import { during } from '../../reports/periods'
-import { codes, dates, numbers, percent, type Report, texts, totals } from '../../reports/report'
+import { codes, dates, numbers, percent, type Report, states, texts, totals } from '../../reports/report'
 import { report } from '../../reports/reports'
 import { IS_ST, inspPending, itemOn } from './inspection'
 import { NCR_SRC, NCR_ST } from './ncrs'
@@ -16,8 +16,8 @@ import { NCR_SRC, NCR_ST } from './ncrs'
 const ncrs = (company: Company, filter: ReportFilter): Report => ({
   title: `Non-conformances · ${during(company, filter)}`,
   cols: [
-    ...[...codes('No.'), ...dates('Date'), ...texts('From', 'Supplier', 'Problem')],
-    ...[...codes('Severity', 'Status'), ...numbers('Days open')],
+    ...[...codes('No.'), ...dates('Date'), ...states('From'), ...texts('Supplier', 'Problem')],
+    ...[...states('Severity', 'Status'), ...numbers('Days open')],
   ],
   rows: datedIn(company.ncrs, filter.from, filter.to).map(
     ({ id, number, date, src, supplierId, desc, sev, status, closed }) => ({
@@ -45,7 +45,7 @@ function inspections(company: Company, filter: ReportFilter): Report {
     title: `Incoming inspections · ${during(company, filter)}`,
     cols: [
       ...[...dates('Date'), ...codes('Bill'), ...texts('Supplier', 'Item')],
-      ...[...numbers('Received', 'Accepted', 'Rejected'), ...codes('Result'), ...texts('Failed checks')],
+      ...[...numbers('Received', 'Accepted', 'Rejected'), ...states('Result'), ...texts('Failed checks')],
     ],
     rows,
     foot: totals(rows, [4, 5, 6]),

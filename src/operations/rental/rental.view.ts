@@ -13,7 +13,7 @@ import { deletion, recordDialog } from '../../core/ui/forms/records'
 import { list } from '../../core/ui/list/list'
 import { CO, fdate, money } from '../../core/ui/state'
 import { addDays, monthStart, today } from '../../core/values/dates'
-import { html } from '../../core/values/html'
+import { html, typed } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { preview } from '../../documents/output/preview.view'
 import {
@@ -95,7 +95,7 @@ const takeBack = action('rentRet', writing('rentals'), (id: string) => {
 const returnModal = action('rentRetModal', writing('rentals'), (id: string) => {
   const rental = stored(CO(), 'rentals', id)
   returnForm.start({ date: today(), charge: '', note: '' })
-  openModal(`Return · ${nameOf(rental)}`, returnForm.draw, {
+  openModal(html`Return · ${typed(nameOf(rental))}`, returnForm.draw, {
     footer: mainButton('Save', onClick(takeBack, id)),
   })
 })
@@ -111,8 +111,8 @@ const open = action('rentOpen', { view: 'sales' }, (id: string) => {
       doc => html`<div>${linked(doc.number, onClick(preview, doc.id))} ${money(totalsOf(CO(), doc).total)}</div>`,
     )
     return drawFacts([
-      ['Equipment', nameOf(rental)],
-      ['Customer', customerOf(rental)],
+      ['Equipment', typed(nameOf(rental))],
+      ['Customer', typed(customerOf(rental))],
       ['Days', `${fdate(rental.from)} – ${fdate(rental.to)}`],
       ['Rate', rateText(rental)],
       ['Deposit', num(rental.deposit) > 0 && money(rental.deposit)],
@@ -145,7 +145,7 @@ export const rentals = list<Rental>({
       value: ({ to }) => to,
       draw: (text, rental) => html`<span class="${isOverdue(rental) && 'bad'}">${text}</span>`,
     },
-    { key: 'status', label: 'Status', kind: 'code', value: statusText },
+    { key: 'status', label: 'Status', kind: 'code', value: statusText, words: true },
   ],
   actions: [
     {
@@ -184,7 +184,7 @@ export const equipment = list<RentalAsset>({
   columns: [
     { key: 'name', label: 'Equipment', value: ({ name }) => name, room: 2 },
     { key: 'serial', label: 'Serial no.', value: ({ serial }) => serial, behind: 'name' },
-    { key: 'rate', label: 'Rate', kind: 'money', value: ({ rate }) => num(rate), text: rateText },
+    { key: 'rate', label: 'Rate', kind: 'money', value: ({ rate }) => num(rate), text: rateText, words: true },
     {
       key: 'now',
       label: 'Now',
@@ -192,6 +192,7 @@ export const equipment = list<RentalAsset>({
         const rental = outOn(asset)
         return rental ? `Out to ${customerOf(rental)} until ${fdate(rental.to)}` : 'Available'
       },
+      words: true,
       draw(text, asset) {
         const rental = outOn(asset)
         return html`${text} ${rental && isOverdue(rental) && html`<b class="bad">overdue</b>`}`

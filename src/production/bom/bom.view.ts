@@ -8,7 +8,7 @@ import { closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { choose } from '../../core/ui/forms/choose'
 import { type Field, form, tableOf } from '../../core/ui/forms/form'
 import { CO, money, S } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { itemDialog } from '../../inventory/items/itemdialog.view'
 import { isMade, usedIn } from '../../inventory/items/parts'
@@ -114,7 +114,7 @@ export const bomEdit = action('bomEdit', EDIT, (id: string) => {
     ...{ id, bom: [...bom], route: [...routeOf(item)], by: [...byOf(item)], lot: lotOf(item), note: '' },
   })
   if (!draft.bom.length) draft.bom.push({ itemId: '', qty: 1, scrap: '' })
-  openModal(`BOM & routing · ${item.name}`, () => html`${bomForm.draw()}${drawVersion(id)}`, {
+  openModal(html`BOM & routing · ${typed(item.name)}`, () => html`${bomForm.draw()}${drawVersion(id)}`, {
     key: 'bom',
     wide: true,
     footer: mainButton('Save', onClick(bomSave, id)),
@@ -129,7 +129,7 @@ const showBom = action('bomShow', { view: 'stock' }, (id: string) => {
 const seesCost = () => !refusal({ right: 'cost' })
 
 const drawParts = (item: Item): Html => html`
-  <h2>Bill of materials (all levels) · for 1 ${item.unit || 'unit'}</h2>
+  <h2>Bill of materials (all levels) · for 1 ${item.unit ? typed(item.unit) : 'unit'}</h2>
   <div class="tbl">
     <table>
       <thead>
@@ -143,8 +143,8 @@ const drawParts = (item: Item): Html => html`
           const cost = stdCost(CO(), id).unit
           return html`
             <tr>
-              <td dir="auto">${lvl > 1 && `${'\u2003'.repeat(lvl - 2)}└ `}${name}${made && html` <span class="muted small">made here</span>`}</td>
-              <td class="n">${qfmt(CO(), qty)} <span class="muted small">${unit}</span></td>
+              <td dir="auto">${lvl > 1 && `${'\u2003'.repeat(lvl - 2)}└ `}${typed(name)}${made && html` <span class="muted small">made here</span>`}</td>
+              <td class="n">${qfmt(CO(), qty)} <span class="muted small">${typed(unit)}</span></td>
               <td class="n">${num(part.scrap) > 0 && qfmt(CO(), part.scrap)}</td>
               ${seesCost() && html`<td class="n">${money(cost)}</td><td class="n">${lvl === 1 && money(qty * cost)}</td>`}
             </tr>`
@@ -167,7 +167,7 @@ const drawRoute = (route: readonly Operation[]): Html => html`
         ${route.map(
           ({ name, wc, setup, mins, qc }, at) => html`
             <tr>
-              <td class="n">${10 * (at + 1)}</td><td dir="auto">${name}</td><td dir="auto">${wc && wcName(CO(), wc)}</td>
+              <td class="n">${10 * (at + 1)}</td><td dir="auto">${typed(name)}</td><td dir="auto">${wc && typed(wcName(CO(), wc))}</td>
               <td class="n">${qfmt(CO(), setup)}</td><td class="n">${qfmt(CO(), mins)}</td><td>${qc && '✓'}</td>
             </tr>`,
         )}
@@ -206,7 +206,7 @@ function draw(head: Html): Html {
           <button class="btn" ${onClick(bomEdit, item.id)}>Edit BOM & routing</button>
         </div>
         ${isMade(item) ? drawMade(item) : html`<p class="muted">This item is bought, not made. Edit it to add components and make it a manufactured item.</p>`}
-        ${users.length > 0 && html`<p class="muted" dir="auto">Used in: ${users.join(', ')}</p>`}`
+        ${users.length > 0 && html`<p class="muted">Used in: ${typed(users.join(', '))}</p>`}`
     : html`
         <div class="empty">
           <p>First add the items that you make, and what they are made of.</p>

@@ -6,7 +6,7 @@ import { action, CHECKED, onChange, onClick } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
 import { CO, fdate } from '../../core/ui/state'
 import { ymd } from '../../core/values/dates'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { ecoApprove, ecoReject, isMine, waitingChanges } from './changes'
 import { recipeOf, versionOf } from './versions'
 import { drawRecipe } from './versions.view'
@@ -37,10 +37,10 @@ function drawWaiting(item: Item): Html | false {
   return html`
     <tr>
       <td>${wanted.no}<div class="muted small">${fdate(ymd(new Date(wanted.at)))}</div></td>
-      <td dir="auto">${name} <span class="muted small">v${versionOf(item)}</span></td>
+      <td dir="auto">${typed(name)} <span class="muted small">v${versionOf(item)}</span></td>
       <td>${drawRecipe(now, next)}</td>
-      <td>${drawRecipe(next, now)}${wanted.note && html`<div class="muted" dir="auto">${wanted.note}</div>`}</td>
-      <td dir="auto">${wanted.user || '—'}</td>
+      <td>${drawRecipe(next, now)}${wanted.note && html`<div class="muted" dir="auto">${typed(wanted.note)}</div>`}</td>
+      <td dir="auto">${typed(wanted.user || '—')}</td>
       <td>
         ${!isMine(wanted) && html`<button class="btn" ${onClick(approve, id)}>Approve</button>`}
         <button class="btn quiet" ${onClick(reject, id)}>Reject</button>
@@ -60,9 +60,9 @@ const drawDecisions = (): Html => html`
           .map(
             ({ no, item, by, ok, at, res }) => html`
               <tr>
-                <td>${no}</td><td dir="auto">${byId(CO().items, item)?.name}</td>
+                <td>${no}</td><td dir="auto">${typed(byId(CO().items, item)?.name)}</td>
                 <td>${res === 'approved' ? html`<span class="pill" style="--c: #15803d">Approved</span>` : html`<span class="pill" style="--c: #c8102e">Rejected</span>`}</td>
-                <td dir="auto">${by || '—'}</td><td dir="auto">${ok || '—'}</td><td>${fdate(at)}</td>
+                <td dir="auto">${typed(by || '—')}</td><td dir="auto">${typed(ok || '—')}</td><td>${fdate(at)}</td>
               </tr>`,
           )}
       </tbody>

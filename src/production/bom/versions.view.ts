@@ -2,8 +2,9 @@ import { stored } from '../../core/kinds/references'
 import { qfmt } from '../../core/money/money'
 import { action, onClick } from '../../core/ui/actions'
 import { cancelButton, closeAllModals, openModal, toast } from '../../core/ui/dialogs'
+import { inRow } from '../../core/ui/facts'
 import { CO, counted, fdate } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { itemName } from '../orders/orders'
 import type { Recipe } from './bom'
@@ -11,33 +12,34 @@ import { wcName } from './centres'
 import { bomRestore, recipeOf, versionOf } from './versions'
 
 /** What a recipe says, line by line. */
-function told({ bom, route, by = [], lot }: Recipe): string[] {
-  const count = (itemId: string, qty: unknown) => `${itemName(CO(), itemId)} × ${qfmt(CO(), qty)}`
+function told({ bom, route, by = [], lot }: Recipe): Html[] {
+  const count = (itemId: string, qty: unknown) => typed(`${itemName(CO(), itemId)} × ${qfmt(CO(), qty)}`)
   const steps = route.map(({ name, wc, setup, mins, qc }) =>
-    [
-      [name, wc && wcName(CO(), wc)].filter(Boolean).join(', '),
-      num(setup) && `${qfmt(CO(), setup)} min setup`,
-      num(mins) && `${qfmt(CO(), mins)} min each`,
+    inRow([
+      typed([name, wc && wcName(CO(), wc)].filter(Boolean).join(', ')),
+      num(setup) > 0 && `${qfmt(CO(), setup)} min setup`,
+      num(mins) > 0 && `${qfmt(CO(), mins)} min each`,
       qc && 'quality check',
-    ]
-      .filter(Boolean)
-      .join(' · '),
+    ]),
   )
   return [
-    ...bom.map(({ itemId, qty, scrap }) => count(itemId, qty) + (num(scrap) ? ` + ${qfmt(CO(), scrap)}% scrap` : '')),
-    ...steps,
-    ...by.map(
-      ({ itemId, qty, share }) => `By-product: ${count(itemId, qty)}${num(share) ? ` @ ${qfmt(CO(), share)}%` : ''}`,
+    ...bom.map(
+      ({ itemId, qty, scrap }) => html`${count(itemId, qty)}${num(scrap) > 0 && ` + ${qfmt(CO(), scrap)}% scrap`}`,
     ),
-    ...(num(lot) > 1 ? [`Batches of ${qfmt(CO(), lot)}`] : []),
+    ...steps.map(step => html`${step}`),
+    ...by.map(
+      ({ itemId, qty, share }) =>
+        html`By-product: ${count(itemId, qty)}${num(share) > 0 && ` @ ${qfmt(CO(), share)}%`}`,
+    ),
+    ...(num(lot) > 1 ? [html`Batches of ${qfmt(CO(), lot)}`] : []),
   ]
 }
 
 /** How something is made. What another recipe doesn't say stands out. */
 export function drawRecipe(recipe: Recipe, other: Recipe = recipe): Html {
-  const known = told(other)
+  const known = told(other).map(({ text }) => text)
   const lines = told(recipe)
-  return html`${lines.length ? lines.map(line => html`<div dir="auto">${known.includes(line) ? line : html`<b>${line}</b>`}</div>`) : '—'}`
+  return html`${lines.length ? lines.map(line => html`<div dir="auto">${known.includes(line.text) ? line : html`<b>${line}</b>`}</div>`) : '—'}`
 }
 
 const restore = action('bomRestore', { edit: 'stock' }, (id: string, v: number) => {
@@ -48,7 +50,7 @@ const restore = action('bomRestore', { edit: 'stock' }, (id: string, v: number) 
 
 const bomHist = action('bomHist', { view: 'stock' }, (id: string) => {
   const { name } = stored(CO(), 'items', id)
-  openModal(`BOM versions · ${name}`, () => drawVersions(id), {
+  openModal(html`BOM versions · ${typed(name)}`, () => drawVersions(id), {
     wide: true,
     nofocus: true,
     footer: () => cancelButton('Close'),
@@ -73,8 +75,8 @@ function drawVersions(id: string): Html {
                 <tr>
                   <td>v${v}${!until && ' (now)'}</td>
                   <td>${until ? fdate(until) : '—'}</td>
-                  <td>${drawRecipe(version, before)}${note && html`<div class="muted" dir="auto">${note}</div>`}</td>
-                  <td dir="auto">${bomHist[at - 1]?.user ?? '—'}</td>
+                  <td>${drawRecipe(version, before)}${note && html`<div class="muted" dir="auto">${typed(note)}</div>`}</td>
+                  <td dir="auto">${typed(bomHist[at - 1]?.user ?? '—')}</td>
                   <td>${until && html`<button class="btn" ${onClick(restore, id, v)}>Use this version again</button>`}</td>
                 </tr>`
             })

@@ -8,7 +8,7 @@ import { list } from '../../core/ui/list/list'
 import { showList } from '../../core/ui/list/tabs'
 import { CO, F, S } from '../../core/ui/state'
 import { addDays, today } from '../../core/values/dates'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { godowns } from '../../inventory/godowns/godowns.view'
 import { isMade } from '../../inventory/items/parts'
 import { madeItems } from '../bom/bom'
@@ -47,11 +47,11 @@ function drawNeeded(): Html | false {
   return (
     needed.length > 0 &&
     html`
-      <p class="muted" dir="auto">
+      <p class="muted">
         Materials used:
         ${needed.map(({ item: { name }, qty, there, isShort }, at) => {
           const stock = there !== undefined && ` (in stock ${qfmt(CO(), there)})`
-          return html`${at > 0 && ' · '}<span class="${isShort && 'bad'}">${name} ${qfmt(CO(), qty)}${stock}</span>`
+          return html`${at > 0 && ' · '}<span class="${isShort && 'bad'}"><bdi>${typed(name)}</bdi> ${qfmt(CO(), qty)}${stock}</span>`
         })}
       </p>`
   )

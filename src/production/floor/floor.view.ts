@@ -2,12 +2,13 @@ import { JOBS } from '../../core/jobs'
 import { stored } from '../../core/kinds/references'
 import { action, onClick, onEnd } from '../../core/ui/actions'
 import { cancelButton, closeModal, mainButton, openModal } from '../../core/ui/dialogs'
+import { inRow } from '../../core/ui/facts'
 import { form } from '../../core/ui/forms/form'
 import { type IconName, icon } from '../../core/ui/icons'
 import { showList } from '../../core/ui/list/tabs'
 import { renderSoon } from '../../core/ui/page'
 import { CO, S } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { type Figure, num } from '../../core/values/values'
 import { wcName } from '../bom/centres'
 import { woOpen } from '../orders/order.view'
@@ -85,7 +86,7 @@ function drawOperation(order: WorkOrder, at: number): Html {
   const { state, run, down, last } = opState(order, at)
   const { label, color } = STATES[state]
   const told = [
-    wc && wcName(CO(), wc),
+    wc && typed(wcName(CO(), wc)),
     `planned ${fmtMin(num(setup) + num(mins) * order.qty)}`,
     `run ${fmtMin(run)}`,
     down > 0 && `stopped ${fmtMin(down)}`,
@@ -95,9 +96,9 @@ function drawOperation(order: WorkOrder, at: number): Html {
   return html`
     <li id="${id}">
       <div>
-        <b dir="auto">${at + 1}. ${name || 'Operation'}</b>
+        <b dir="auto">${at + 1}. ${name ? typed(name) : 'Operation'}</b>
         <span class="pill" style="--c: ${color}">${label}${state === 'paused' && ` – ${last?.reason ?? 'Other'}`}</span>
-        <p class="muted" dir="auto">${told.filter(Boolean).join(' · ')}</p>
+        <p class="muted">${inRow(told)}</p>
       </div>
       ${POSSIBLE[state].map(ev => {
         const { label, picture, run } = BUTTONS[ev]
@@ -108,7 +109,7 @@ function drawOperation(order: WorkOrder, at: number): Html {
 
 const drawOrder = (order: WorkOrder): Html => html`
   <section id="floor-${order.id}">
-    <h2 dir="auto">${woTold(CO(), order)}</h2>
+    <h2 dir="auto">${typed(woTold(CO(), order))}</h2>
     <ul>${order.route.map((_, at) => drawOperation(order, at))}</ul>
     ${!order.route.length && html`<p class="muted">No routing – add operations in BOM & routing.</p>`}
     <div class="row">

@@ -32,6 +32,7 @@ const minutes = (key: 'run' | 'down', label: string): Column<Row> => ({
   kind: 'number',
   value: row => Math.round(row[key]),
   text: row => fmtMin(row[key]),
+  words: true,
 })
 
 const share = (key: 'A' | 'P' | 'Q' | 'oee', label: string): Column<Row> => {
@@ -55,7 +56,7 @@ const centres = list<Row>({
     { key: 'wc', label: 'Work centre', value: ({ wc }) => byId(CO().workCenters, wc)?.name ?? '?' },
     minutes('run', 'Running'),
     minutes('down', 'Stopped'),
-    { key: 'why', label: 'Main reasons', value: mainReasons, room: 3 },
+    { key: 'why', label: 'Main reasons', value: mainReasons, words: true, room: 3 },
     share('A', 'Availability'),
     share('P', 'Performance'),
     share('Q', 'Quality'),

@@ -8,7 +8,7 @@ import { askConfirm, askForGood, cancelButton, closeModal, openModal, toast, typ
 import { form, tableOf } from '../../core/ui/forms/form'
 import { CO, counted, F, fdate, money } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { isMade } from '../../inventory/items/parts'
 import { wcName } from '../bom/centres'
@@ -66,8 +66,8 @@ const fields = form<Typed>('wo', [
     part: 'ops',
     table: tableOf<Step, Typed>(() => ({
       fields: [
-        { key: 'name', label: 'Operation', draw: ({ name }) => html`<bdi>${name}</bdi>` },
-        { key: 'wc', label: 'Work centre', draw: ({ wc }) => html`<bdi>${wc}</bdi>` },
+        { key: 'name', label: 'Operation', draw: ({ name }) => html`<bdi>${typed(name)}</bdi>` },
+        { key: 'wc', label: 'Work centre', draw: ({ wc }) => html`<bdi>${typed(wc)}</bdi>` },
         {
           key: 'planned',
           label: 'Planned min',
@@ -110,7 +110,7 @@ export const woOpen = action('woOpen', { view: 'stock' }, (id = '') => {
   if (shown) closeModal()
   shown = id
   begin(order)
-  openModal(woTold(CO(), order), () => drawOrder(stored(CO(), 'workOrders', id)), {
+  openModal(typed(woTold(CO(), order)), () => drawOrder(stored(CO(), 'workOrders', id)), {
     key: 'wo',
     wide: true,
     nofocus: true,
@@ -173,8 +173,8 @@ function drawMaterials(order: WorkOrder): Html {
             const isShort = open && item?.track && there < need - (issued.get(id) ?? 0)
             return html`
               <tr>
-                <td dir="auto">${itemName(CO(), id)}${isMade(item) && html` <span class="muted small">made here</span>`}</td>
-                <td class="n">${qfmt(CO(), need)} <span class="muted small">${item?.unit}</span></td>
+                <td dir="auto">${typed(itemName(CO(), id))}${isMade(item) && html` <span class="muted small">made here</span>`}</td>
+                <td class="n">${qfmt(CO(), need)} <span class="muted small">${typed(item?.unit)}</span></td>
                 <td class="n">${qfmt(CO(), issued.get(id))}</td>
                 <td class="n ${isShort && 'bad'}">${item?.track ? qfmt(CO(), there) : '–'}</td>
               </tr>`
@@ -189,8 +189,8 @@ const drawChecks = ({ qc, status }: WorkOrder): Html => html`
   <h3>Quality check</h3>
   ${qc.map(
     ({ date, pass, by, note }) => html`
-      <p dir="auto">
-        ${fdate(date)} · <b class="${pass ? 'good' : 'bad'}">${pass ? 'Passed' : 'Failed'}</b> ${by && `· ${by}`} ${note && `· ${note}`}
+      <p>
+        ${fdate(date)} · <b class="${pass ? 'good' : 'bad'}">${pass ? 'Passed' : 'Failed'}</b> ${by && html`· <bdi>${typed(by)}</bdi>`} ${note && html`· <bdi>${typed(note)}</bdi>`}
       </p>`,
   )}
   ${isOpen({ status }) && fields.draw('qc')}`
@@ -212,10 +212,10 @@ function drawLots(order: WorkOrder): Html {
     }
     ${order.outputs.map(
       ({ date, good, scrap, batch, serials, by = [] }) => html`
-        <p class="muted" dir="auto">
+        <p class="muted">
           ${fdate(date)} · ${qfmt(CO(), good)} good, ${qfmt(CO(), scrap)} scrap
-          ${by.map(({ itemId, qty }) => `· ${itemName(CO(), itemId)} × ${qfmt(CO(), qty)}`)}
-          ${batch && `· batch ${batch}`} ${serials.length > 0 && `· serials ${serials.join(', ')}`}
+          ${by.map(({ itemId, qty }) => html`· <bdi>${typed(`${itemName(CO(), itemId)} × ${qfmt(CO(), qty)}`)}</bdi>`)}
+          ${batch && html`· batch ${typed(batch)}`} ${serials.length > 0 && html`· serials ${typed(serials.join(', '))}`}
         </p>`,
     )}`
 }
@@ -224,14 +224,14 @@ const drawChildren = (children: readonly WorkOrder[]): Html => html`
   <h3>Sub-assembly orders</h3>
   ${children.map(
     child => html`
-      <p dir="auto"><button class="link" ${onClick(woOpen, child.id)}>${child.number}</button> · ${itemName(CO(), child.itemId)} × ${qfmt(CO(), child.qty)} ${drawWoState(child)}</p>`,
+      <p><button class="link" ${onClick(woOpen, child.id)}>${child.number}</button> · <bdi>${typed(itemName(CO(), child.itemId))} × ${qfmt(CO(), child.qty)}</bdi> ${drawWoState(child)}</p>`,
   )}`
 
 function drawOrder(order: WorkOrder): Html {
   const { id, due, wh, note, route, qc, outputs } = order
   const children = allBy(CO().workOrders, 'parent', id)
   return html`
-    <p dir="auto">${drawWoState(order)} needed by ${fdate(due)} ${F('wh') && `· ${whName(CO(), wh)}`} ${note && `· ${note}`}</p>
+    <p>${drawWoState(order)} ${html`needed by ${fdate(due)}`} ${F('wh') && html`· <bdi>${typed(whName(CO(), wh))}</bdi>`} ${note && html`· <bdi>${typed(note)}</bdi>`}</p>
     ${drawMaterials(order)}
     ${
       route.length > 0 &&

@@ -78,6 +78,7 @@ export const workOrders = list<WorkOrder>({
       label: 'Part of',
       value: ({ parent }) => byId(CO().workOrders, parent)?.number,
       text: ({ parent }) => (parent ? `sub of ${byId(CO().workOrders, parent)?.number ?? '?'}` : ''),
+      words: true,
       behind: 'number',
     },
     { key: 'item', label: 'Item', value: ({ itemId }) => itemName(CO(), itemId), room: 3 },
@@ -95,6 +96,7 @@ export const workOrders = list<WorkOrder>({
       label: 'Status',
       kind: 'code',
       value: ({ status }) => WO_ST[status]?.label ?? status,
+      words: true,
       draw: (_, order) => drawWoState(order),
     },
     {

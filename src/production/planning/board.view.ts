@@ -1,7 +1,7 @@
 import { onClick } from '../../core/ui/actions'
 import { CO } from '../../core/ui/state'
 import { addDays, today } from '../../core/values/dates'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { woOpen } from '../orders/order.view'
 import { itemName, openOrders } from '../orders/orders'
 import { workOrders } from '../orders/orders.view'
@@ -10,13 +10,12 @@ import { type Bar, BOARD_DAYS, boardBars } from './board'
 const days = () => Array.from({ length: BOARD_DAYS }, (_, at) => addDays(today(), at))
 
 function drawBar({ order, at, name, from, days, late }: Bar, line: number): Html {
-  const told = `${order.number} · ${itemName(CO(), order.itemId)} · ${name}${late ? ' · finishes after the date needed' : ''}`
   const place = `grid-area: ${line + 1} / ${from + 1} / auto / span ${Math.min(days, BOARD_DAYS - from)}`
   // Near the end there is more room before it.
   const side = from > BOARD_DAYS - 4 ? 'end' : 'start'
   return html`
-    <button id="bar-${order.id}-${at}" title="${told}"
-      style="--c: ${late ? 'var(--bad)' : '#2563eb'}; justify-content: ${side}; ${place}" ${onClick(woOpen, order.id)}>${order.number} · <bdi>${name}</bdi></button>`
+    <button id="bar-${order.id}-${at}" title="${order.number} · ${typed(itemName(CO(), order.itemId))} · ${typed(name)}${late && ' · finishes after the date needed'}"
+      style="--c: ${late ? 'var(--bad)' : '#2563eb'}; justify-content: ${side}; ${place}" ${onClick(woOpen, order.id)}>${order.number} · <bdi>${typed(name)}</bdi></button>`
 }
 
 function drawBoard(): Html {
@@ -32,7 +31,7 @@ function drawBoard(): Html {
           ${rows.map(
             ({ id, name, bars }) => html`
               <tr id="board-${id}">
-                <td dir="auto" title="${name}">${name}</td>
+                <td dir="auto" title="${typed(name)}">${id ? typed(name) : name}</td>
                 <td colspan="${BOARD_DAYS}"><div>${bars.map(drawBar)}</div></td>
               </tr>`,
           )}

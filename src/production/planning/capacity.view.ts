@@ -22,6 +22,7 @@ function week(at: number): Column<WorkCenter> {
       const share = hours ? ` · ${Math.round((100 * needed(centre)) / hours)}%` : ''
       return `${qfmt(CO(), needed(centre))} h${share}`
     },
+    words: true,
     draw: (text, centre) =>
       html`<span class="${weekHours(centre) > 0 && needed(centre) > weekHours(centre) && 'bad'}">${text}</span>`,
     unsought: true,
@@ -40,6 +41,7 @@ export const load = list<WorkCenter>({
       label: 'Hours per week',
       value: centre => weekHours(centre) || '',
       text: centre => `${qfmt(CO(), weekHours(centre))} h/week`,
+      words: true,
       behind: 'name',
     },
     ...Array.from({ length: WEEKS }, (_, at) => week(at)),

@@ -7,7 +7,7 @@ import type { Column } from '../../core/ui/list/columns'
 import { list } from '../../core/ui/list/list'
 import { CO, counted } from '../../core/ui/state'
 import { nameOfMonth } from '../../core/values/dates'
-import { html } from '../../core/values/html'
+import { html, typed } from '../../core/values/html'
 import { madeItems } from '../bom/bom'
 import { onHand } from './demand'
 import { type MpsMonth, mpsMake, mpsMonths, mpsOf, mpsSet } from './mps'
@@ -44,7 +44,7 @@ function month(at: number): Column<Item> {
     draw(_, item) {
       const found = figures(item)
       return html`
-        <input class="n" id="mps-${item.id}-${at}" inputmode="decimal" value="${found.plan || ''}" aria-label="${item.name}, ${label()}"
+        <input class="n" id="mps-${item.id}-${at}" inputmode="decimal" value="${found.plan || ''}" aria-label="${typed(item.name)}, ${label()}"
           ${refusal(EDIT) && 'disabled'} ${onChange(plan, ROW, at, VALUE)}>
         <small>${ordersTold(found)}</small>
         <small class="${found.end < 0 && 'bad'}">${endTold(found)}</small>`

@@ -3,7 +3,7 @@ import { action, CHECKED, onChange, onClick, ROW } from '../../core/ui/actions'
 import { askConfirm, toast } from '../../core/ui/dialogs'
 import { list } from '../../core/ui/list/list'
 import { CO, counted, F, S } from '../../core/ui/state'
-import { html } from '../../core/values/html'
+import { html, typed } from '../../core/values/html'
 import { draftDefaults, openDraft } from '../../documents/editor/draft.view'
 import { type MrpRow, mrp, mrpBuy, mrpMake, orderMissing } from './mrp'
 
@@ -64,13 +64,13 @@ export const planning = list<MrpRow>({
       kind: 'code',
       value: isTicked,
       draw: (_, row) => html`
-        <input type="checkbox" id="mrp-${row.id}-on" aria-label="${row.item.name}" ${isTicked(row) && 'checked'} ${onChange(mrpTick, ROW, CHECKED)}>`,
+        <input type="checkbox" id="mrp-${row.id}-on" aria-label="${typed(row.item.name)}" ${isTicked(row) && 'checked'} ${onChange(mrpTick, ROW, CHECKED)}>`,
       unsought: true,
       control: true,
     },
     { key: 'name', label: 'Item', value: ({ item }) => item.name, room: 3 },
-    { key: 'lvl', label: 'Level', value: ({ lvl }) => (lvl ? `level ${lvl}` : ''), behind: 'name' },
-    { key: 'act', label: 'Action', kind: 'code', value: ({ act }) => (act === 'make' ? 'Make' : 'Buy') },
+    { key: 'lvl', label: 'Level', value: ({ lvl }) => (lvl ? `level ${lvl}` : ''), words: true, behind: 'name' },
+    { key: 'act', label: 'Action', kind: 'code', value: ({ act }) => (act === 'make' ? 'Make' : 'Buy'), words: true },
     { key: 'gross', label: 'Needed', kind: 'number', value: ({ gross }) => gross },
     { key: 'there', label: 'In stock', kind: 'number', value: ({ onHand }) => onHand },
     { key: 'supply', label: 'Coming', kind: 'number', value: ({ supply }) => supply },
@@ -79,14 +79,16 @@ export const planning = list<MrpRow>({
     {
       key: 'why',
       label: 'Why',
-      value: ({ why }) => why.join(', '),
-      text: ({ why }) => why.slice(0, 3).join(', ') + (why.length > 3 ? ' …' : ''),
+      value: ({ why }) => why.join(' · '),
+      text: ({ why }) => why.slice(0, 3).join(' · ') + (why.length > 3 ? ' …' : ''),
+      words: true,
       room: 3,
     },
     {
       key: 'supplier',
       label: 'Usual supplier',
       value: ({ act, supplierId }) => (act === 'buy' ? (byId(CO().suppliers, supplierId)?.name ?? 'none') : ''),
+      words: ({ supplierId }) => !byId(CO().suppliers, supplierId),
       room: 2,
       extra: true,
     },

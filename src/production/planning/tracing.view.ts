@@ -2,7 +2,7 @@ import { qfmt } from '../../core/money/money'
 import { typeName } from '../../core/trade/doctypes'
 import { action, onClick, onEnter, onInput, VALUE } from '../../core/ui/actions'
 import { CO, fdate, S } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { woOpen } from '../orders/order.view'
 import { itemName, type WorkOrder } from '../orders/orders'
 import { batchesNamed, type Made, traceBack, traceFwd, type Went } from './tracing'
@@ -31,11 +31,11 @@ const drawMade = (found: readonly Made[]): Html | false =>
       ${found.map(
         ({ order, entry, parts }) => html`
           <li>
-            ${drawOrder(order)} · <bdi>${itemName(CO(), entry.itemId)}</bdi> · ${fdate(entry.date)} · ${qfmt(CO(), entry.qty)} made
+            ${drawOrder(order)} · <bdi>${typed(itemName(CO(), entry.itemId))}</bdi> · ${fdate(entry.date)} · ${qfmt(CO(), entry.qty)} made
             <ul>
               ${parts.map(
                 ({ itemId, qty, batch, from }) => html`
-                  <li><bdi>${itemName(CO(), itemId)}</bdi> × ${qfmt(CO(), qty)}${batch && html` · batch <bdi>${batch}</bdi>`}${drawMade(from)}</li>`,
+                  <li><bdi>${typed(itemName(CO(), itemId))}</bdi> × ${qfmt(CO(), qty)}${batch && html` · batch <bdi>${typed(batch)}</bdi>`}${drawMade(from)}</li>`,
               )}
             </ul>
           </li>`,
@@ -49,13 +49,13 @@ const drawWent = ({ orders, docs }: Went): Html | false =>
       ${orders.map(
         ({ order, made }) => html`
           <li>
-            Used in ${drawOrder(order)} · <bdi>${itemName(CO(), order.itemId)}</bdi>
-            ${made.map(({ batch, went }) => html` → batch <bdi>${batch}</bdi>${drawWent(went)}`)}
+            Used in ${drawOrder(order)} · <bdi>${typed(itemName(CO(), order.itemId))}</bdi>
+            ${made.map(({ batch, went }) => html` → batch <bdi>${typed(batch)}</bdi>${drawWent(went)}`)}
           </li>`,
       )}
       ${docs.map(
         ({ type, number, date, partyName }) => html`
-          <li>Sold: ${typeName(CO(), type)} ${number} · ${fdate(date)} · <bdi>${partyName}</bdi></li>`,
+          <li>Sold: ${typeName(CO(), type)} ${number} · ${fdate(date)} · <bdi>${typed(partyName)}</bdi></li>`,
       )}
     </ul>`
 
@@ -64,7 +64,7 @@ function drawFound(code: string): Html {
   const batches = batchesNamed(CO(), code)
   const went = batches.map(batch => drawWent(traceFwd(CO(), batch))).filter(Boolean)
   const isSerial = made.length > 0 && !batches.some(({ batch }) => batch === code)
-  const wholeBatch = batches[0] && html`: this is where all of batch <bdi>${batches[0].batch}</bdi> went`
+  const wholeBatch = batches[0] && html`: this is where all of batch <bdi>${typed(batches[0].batch)}</bdi> went`
   return html`
     <h2>Made from (backwards)</h2>
     ${drawMade(made) || html`<p class="muted">Not produced here.</p>`}

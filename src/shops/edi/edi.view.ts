@@ -14,7 +14,7 @@ import { drawListTabs, showList } from '../../core/ui/list/tabs'
 import { saveFile } from '../../core/ui/output/save'
 import { CO, fdate, S, SET } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { safeName } from '../../core/values/values'
 import { editing, exporting, getFor, withoutLocked } from '../../documents/access.view'
 import { NAV, VIEWS } from '../../shell/menu/menu.view'
@@ -65,7 +65,7 @@ const ediSend = action(
 
 const drawRefused = () =>
   Boolean(S.ediRefused?.length) &&
-  html`<div class="in">${S.ediRefused?.map(name => html`<p class="warn" dir="auto">Not taken – ${name}</p>`)}</div>`
+  html`<div class="in">${S.ediRefused?.map(name => html`<p class="warn">Not taken – ${name}</p>`)}</div>`
 
 const fromChains = recordsThat('docs', ({ ext }) => ext?.src === 'edi')
 
@@ -98,7 +98,13 @@ const invoices = list<Doc>({
   order: () => ({ by: 'date', down: true }),
   columns: [
     ...orderColumns('Invoice', 'Reference'),
-    { key: 'sent', label: 'EDI', kind: 'code', value: ({ ediSent }) => ediSent && `sent ${fdate(ediSent)}` },
+    {
+      key: 'sent',
+      label: 'EDI',
+      kind: 'code',
+      value: ({ ediSent }) => ediSent && `sent ${fdate(ediSent)}`,
+      words: true,
+    },
   ],
   actions: [{ key: 'file', label: 'INVOIC file', icon: 'file-down', on: onClick(ediSend, ROW) }, openDoc],
   open: 'view',
@@ -140,7 +146,7 @@ const drawPartners = (head: Html): Html => html`
       <p class="muted">EDIFACT D.96A (EANCOM): ORDERS from the chain become Sales Orders (items by barcode); your invoices go back as INVOIC files to upload to the chain's EDI portal or your EDI provider.</p>
       <fieldset ${refusal(EDIT) && 'disabled'}>${own()} ${link.draw()}</fieldset>
       <div class="row"><button class="btn" ${onClick(ediGln)}>Link</button></div>
-      <div class="row">${linked(CO()).map(({ name, gln }) => html`<span class="pill" dir="auto">${name} · ${gln}</span>`)}</div>
+      <div class="row">${linked(CO()).map(({ name, gln }) => html`<span class="pill" dir="auto">${typed(name)} · ${gln}</span>`)}</div>
     </div>
   </section>`
 

@@ -3,12 +3,13 @@ import { plain, qfmt } from '../../money/money'
 import { dialled } from '../../records/find'
 import type { Html } from '../../values/html'
 import { num } from '../../values/values'
+import type { Called } from '../forms/options'
 import { said, spoken } from '../language/language'
 import { CO, fdate } from '../state'
 
 export interface Column<Row> {
   key: string
-  label: string | (() => string)
+  label: string | (() => Called)
   /** What is searched, sorted, added up and written to files. In place of a figure, `false` means that there is none. */
   value: (row: Row) => string | number | boolean | null | undefined
   /** A name is cut where there is no room; everything else shows whole. It is a name if nothing is said. */

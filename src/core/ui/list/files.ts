@@ -46,7 +46,7 @@ export function* eachOf<Row>(rows: readonly Row[]): Generator<Row> {
 export async function saveSheet<Row>(title: string, { columns: shown, rows }: Found<Row>) {
   const columns = shown.filter(({ control }) => !control)
   function* cells() {
-    yield columns.map(({ label }) => wordsOf(label))
+    yield columns.map(({ label }) => String(wordsOf(label)))
     for (const row of eachOf(rows)) yield columns.map(column => sheetCell(column.kind, valueIn(column, row)))
   }
   const sheet = await xlsxBlob([[title, cells()]]).catch(error => {

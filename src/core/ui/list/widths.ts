@@ -21,7 +21,8 @@ const SPARE = '14ch'
 
 /** A head has smaller letters. */
 function headWidth<Row>(column: Column<Row>): number {
-  const head = said(wordsOf(column.label))
+  const label = wordsOf(column.label)
+  const head = typeof label === 'string' ? said(label) : label.plain
   const width = 0.95 * boldWidthOf(head)
   if (width <= HEAD || !isFigure(column)) return width
   const halves = [...head.matchAll(/[ -]/g)].map(
