@@ -35,6 +35,7 @@ test.each([
   ['Delivery documents', 'Delivery documents'],
   ['← Total', '\u200F→\u200F الإجمالي'],
   ['Invoice INV-0012', 'فاتورة \u2068INV-0012\u2069'],
+  ['Open INV-0012', 'فتح \u2068INV-0012\u2069'],
   ['12 Jan 2027 created', 'تم إنشاء \u206812 يناير 2027\u2069'],
   ['May created', 'تم إنشاء \u2068May\u2069'],
   ['1,205 documents', '\u20681,205\u2069 مستندات'],

@@ -135,7 +135,8 @@ export function reader(language: Language, words: Words, missed?: (text: string)
   /** "Tax Invoice TI-2027-0012" or "Collect AED 100.00": a phrase and its number. */
   function asNumbered(text: string): string | undefined {
     const [, phrase = '', number = ''] = NUMBERED.exec(text) ?? []
-    const said = phrase && find(phrase)
+    // "Change" is what a button does, and "Change {}" is money.
+    const said = phrase && !exact.has(`${phrase} {}`) && find(phrase)
     return said && !said.includes('|') ? `${said} ${APART}${number}${END}` : undefined
   }
 
