@@ -72,7 +72,13 @@ export function tongueOf(language: Language, words: Words, missed?: (text: strin
     },
     text(text, { place, isAct }) {
       if (place === 'name') return esc(asItIs(text))
-      const said = esc(say(text, isAct))
+      // Problems are listed line by line.
+      const said = esc(
+        text
+          .split('\n')
+          .map(line => say(line, isAct))
+          .join('\n'),
+      )
       return place === 'text' ? toMarkup(said) : said
     },
   }
