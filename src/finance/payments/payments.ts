@@ -9,6 +9,7 @@ import { exactly, inCoins, isForeign, isOwed, money } from '../../core/money/mon
 import { fxRateOn } from '../../core/money/rates'
 import { byId, remove, whole } from '../../core/records/records'
 import { feature } from '../../core/settings/features'
+import { partsOf } from '../../core/trade/cheques'
 import { counterpart } from '../../core/trade/crediting'
 import { isNote, isPayable } from '../../core/trade/doctypes'
 import { type Doc, rate } from '../../core/trade/documents'
@@ -250,12 +251,23 @@ function checked(payment: Payment, changes: Partial<Payment>): Partial<Payment> 
   return { ...changes, rateSrc: 'manual' }
 }
 
+/** When and where a cheque is cashed is the same for all that it pays. Another number is another cheque. */
+function ofCheque({ chqNo, date, chqDate, accountId, bank }: Partial<Payment>): Partial<Payment> {
+  const given = Object.entries({ date, chqDate, accountId, bank }).filter(([, value]) => value !== undefined)
+  return chqNo === undefined ? Object.fromEntries(given) : {}
+}
+
 /** Corrects a saved payment. */
 export function changePayment(company: Company, id: string, changes: Partial<Payment>) {
   const payment = byId(company.payments, id)
   if (!payment) return
   demandGood(company, payment)
-  changeMoney(company, 'payments', id, checked(payment, changes))
+  const parts = partsOf(company, payment).filter(part => part.id !== id)
+  whole(company, () => {
+    changeMoney(company, 'payments', id, checked(payment, changes))
+    const shared = ofCheque(changes)
+    if (Object.keys(shared).length) for (const part of parts) changeMoney(company, 'payments', part.id, shared)
+  })
 }
 
 /** The same for one that isn't in the books yet. */
