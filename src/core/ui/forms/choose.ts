@@ -260,7 +260,7 @@ export function choose<Args extends unknown[]>(
         <span dir="auto">${typed(called(match))}</span> <span class="muted small">${noteOn(match)}${note && html` · ${note(match.record.id)}`}</span>
       </li>`,
   )
-  // Of its own, so that it isn't read again while another line is entered into.
+  // Of its own, so that it isn't read again while another line is typed into.
   const field = html`
       <input id="${id}" class="search" value="${shown}" title="${match && typed(shown)}" placeholder="${hint}" autocomplete="off" role="combobox"
         aria-autocomplete="list" aria-expanded="${String(found.length > 0)}" aria-controls="${id}-list"
