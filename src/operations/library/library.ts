@@ -126,11 +126,22 @@ const remindOn = (expiry: string) => addDays(expiry, -30)
 const reminderFor = (company: Company, paper: LibraryDocument) =>
   paper.link === 'e' ? `Renew: ${paper.kind} of an employee` : `Renew: ${paper.title} (${docLinkName(company, paper)})`
 
+/** Reminds of a paper, in place of what reminded of it before: once it is renewed, nobody has to renew it by the old day. */
+function remind(company: Company, paper: LibraryDocument, before: string) {
+  const { id, expiry } = paper
+  const open = allBy(company.tasks, 'doc', before).filter(({ done }) => !done)
+  const change = expiry ? { doc: id, due: remindOn(expiry) } : { done: true, doneAt: today() }
+  const reminders = open.map(task => ({ ...task, ...change }))
+  if (expiry && !open.length && F(company, 'tasks'))
+    reminders.push({ ...newTask(reminderFor(company, paper), remindOn(expiry)), doc: id })
+  put(company, 'tasks', reminders)
+}
+
 /** Adds a paper. It takes the place of the one that has the same title and belongs to the same record. */
 export function dlAdd(company: Company, draft: LibraryDocument): LibraryDocument {
   demand(writing('docsLib'))
   demand(knowing('docsLib', draft))
-  const { link, linkId, data, expiry } = draft
+  const { link, linkId, data } = draft
   const { label, of } = DL_LINK[link]
   const given = { ...trimmed(draft), linkId: of ? linkId : '' }
   demandWhole(given)
@@ -143,8 +154,7 @@ export function dlAdd(company: Company, draft: LibraryDocument): LibraryDocument
   whole(company, () => {
     if (older) put(company, 'docsLib', { ...older, archived: today() })
     put(company, 'docsLib', paper)
-    if (expiry && F(company, 'tasks'))
-      put(company, 'tasks', { ...newTask(reminderFor(company, paper), remindOn(expiry)), doc: paper.id })
+    remind(company, paper, older?.id ?? paper.id)
     audit(company, 'Document added', `${paper.title} v${paper.ver}`)
   })
   return paper
@@ -156,17 +166,10 @@ export function dlChange(company: Company, id: string, changes: Partial<LibraryD
   const before = stored(company, 'docsLib', id)
   demand(knowing('docsLib', before))
   const paper = trimmed({ ...before, ...changes })
-  const { expiry, title } = paper
   demandWhole(paper)
   whole(company, () => {
     put(company, 'docsLib', paper)
-    const reminders = allBy(company.tasks, 'doc', id).filter(({ done }) => !done)
-    if (expiry !== before.expiry && expiry)
-      put(
-        company,
-        'tasks',
-        reminders.map(task => ({ ...task, due: remindOn(expiry) })),
-      )
-    audit(company, 'Document changed', title)
+    if (paper.expiry !== before.expiry) remind(company, paper, id)
+    audit(company, 'Document changed', paper.title)
   })
 }
