@@ -3,7 +3,7 @@ import { tickTask } from '../../calendar/tasks'
 import { signInAs } from '../../core/access/access'
 import { newUser } from '../../core/access/users'
 import { type Company, newCompany } from '../../core/company'
-import { binRecord } from '../../core/kinds/recordbin'
+import { binRecord, restoreRecord } from '../../core/kinds/recordbin'
 import { byId } from '../../core/records/records'
 import { chooseMeta, openStore, storeWith } from '../../core/store'
 import { addDays, today } from '../../core/values/dates'
@@ -41,6 +41,11 @@ test('a paper takes the place of the one with its title, for the same record', (
   expect(currentPapers(company)).toHaveLength(4)
   expect(byId(company.docsLib, first.id)?.archived).toBe(today())
   expect(currentPapers(company).map(paper => docLinkName(company, paper))).toEqual(['works', 'mills', 'Sidra', 'works'])
+  // A version that was added by mistake takes nothing along.
+  binRecord(company, 'docsLib', second.id)
+  expect(currentPapers(company)).toContainEqual(expect.objectContaining({ id: first.id }))
+  restoreRecord(company, company.binRec[0]?.id ?? '')
+  expect(currentPapers(company)).toHaveLength(4)
 })
 
 test('whoever has to renew a paper is reminded a month before; what is corrected moves the reminder', () => {

@@ -4,8 +4,8 @@ import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { collection, inText, knowing, type Name, writing } from '../../core/kinds/collections'
 import { calledAs, recordsOf, stored } from '../../core/kinds/references'
+import { derived } from '../../core/records/derived'
 import { allBy, byId, put, whole } from '../../core/records/records'
-import { recordsThat } from '../../core/records/those'
 import { F } from '../../core/settings/features'
 import { addDays, today } from '../../core/values/dates'
 import { gid, inOrder } from '../../core/values/values'
@@ -90,8 +90,11 @@ export function docLinkName(company: Company, { link, linkId }: Pick<LibraryDocu
 export const docFor = (company: Company, paper: LibraryDocument) =>
   `${DL_LINK[paper.link]?.label ?? '?'} · ${docLinkName(company, paper)}`
 
-/** Those that no newer version replaced. */
-export const currentPapers = recordsThat('docsLib', ({ archived }) => !archived)
+/** Those that no newer version replaced. Where that one was deleted, the one before counts again. */
+export const currentPapers = derived(({ docsLib }) => {
+  const replaced = new Set(docsLib.map(({ prev }) => prev))
+  return docsLib.filter(({ id }) => !replaced.has(id))
+})
 
 /** The papers that run out within some days, or have: the first one in front. */
 export function docsDue(company: Company, days = 30): LibraryDocument[] {
@@ -147,8 +150,8 @@ export function dlAdd(company: Company, draft: LibraryDocument): LibraryDocument
   demandWhole(given)
   if (of && !byId(recordsOf(company, of), linkId)) throw new Refusal(`Choose the ${inText(label)}`, { field: 'linkId' })
   demandSmall(data.length, MOST_TEXT)
-  const older = allBy(company.docsLib, 'title', given.title).find(
-    other => !other.archived && other.link === link && other.linkId === given.linkId,
+  const older = currentPapers(company).find(
+    other => other.title === given.title && other.link === link && other.linkId === given.linkId,
   )
   const paper = older ? { ...given, ver: older.ver + 1, prev: older.id } : given
   whole(company, () => {
