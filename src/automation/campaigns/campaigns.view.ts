@@ -156,6 +156,7 @@ const sent = list<Campaign>({
       label: 'Via',
       kind: 'code',
       value: ({ via }) => SERVICE_NAMES[via as keyof typeof SERVICE_NAMES] ?? via,
+      words: ({ via }) => !(via in SERVICE_NAMES),
     },
     { key: 'n', label: 'Customers', kind: 'number', value: ({ n }) => n },
     { key: 'sent', label: 'Sent', kind: 'number', value: ({ sent }) => sent },

@@ -43,7 +43,7 @@ const entry = form<SubEntry>('sub', [
     options({ planId }) {
       const { period } = planOf(CO(), { planId })
       const alike = CO().subPlans.filter(plan => plan.period === period)
-      return alike.map(({ id, name, price }) => [id, `${name} · ${plain(CO(), price)}`])
+      return alike.map(({ id, name, price }) => [id, typed(`${name} · ${plain(CO(), price)}`)])
     },
   },
   { key: 'qty', label: 'Quantity', kind: 'number', part: 'change' },
@@ -231,7 +231,7 @@ export const subOpen = action('subOpen', { view: 'sales' }, (id: string) => {
   const sub = subOf(id)
   begin(sub)
   const name = byId(CO().customers, sub.customerId)?.name ?? '?'
-  openModal(`${name} · ${planOf(CO(), sub).name}`, () => drawSub(subOf(id)), {
+  openModal(typed(`${name} · ${planOf(CO(), sub).name}`), () => drawSub(subOf(id)), {
     wide: true,
     nofocus: true,
     footer: () => html`${drawButtons(subOf(id))}${cancelButton('Close')}`,

@@ -43,7 +43,7 @@ export const keyOf = (pieces: Phrase['pieces']) =>
     .trim()
 
 export const saysMore = (piece: Phrase['pieces'][number]) =>
-  typeof piece === 'string' && /\p{L}/u.test(plainText(piece))
+  typeof piece === 'string' && /[\p{L}←→◀▶▸]/u.test(plainText(piece))
 const says = (pieces: Phrase['pieces']) => pieces.some(saysMore)
 
 /** Cuts the parts of a template into phrases and what stands around them. */
