@@ -61,6 +61,9 @@ declare module '../../calendar/tasks' {
 /** Papers of employees are only for those who look after people. */
 const papersOf = ({ link }: Pick<LibraryDocument, 'link'>): Access => (link === 'e' ? { view: 'hr' } : {})
 
+/** Whether there is a newer version. Where that was deleted, the one before counts again. */
+const isReplaced = ({ docsLib }: Company, { id }: LibraryDocument) => allBy(docsLib, 'prev', id).length > 0
+
 collection('docsLib', {
   one: 'Document',
   many: 'Library documents',
@@ -70,7 +73,10 @@ collection('docsLib', {
   fixed: ['link', 'linkId', 'data', 'name', 'url', 'added', 'by', 'ver', 'prev', 'archived'],
   lacking: { linkId: '', expiry: '', data: '', name: '', url: '', by: '', ver: 1 },
   called: (_, { title }) => title,
+  // Its name is that of its file.
+  found: ({ title }) => [title],
   knows: papersOf,
+  past: isReplaced,
 })
 
 export const newPaper = (): LibraryDocument => ({
@@ -90,11 +96,7 @@ export function docLinkName(company: Company, { link, linkId }: Pick<LibraryDocu
 export const docFor = (company: Company, paper: LibraryDocument) =>
   `${DL_LINK[paper.link]?.label ?? '?'} · ${docLinkName(company, paper)}`
 
-/** Those that no newer version replaced. Where that one was deleted, the one before counts again. */
-export const currentPapers = derived(({ docsLib }) => {
-  const replaced = new Set(docsLib.map(({ prev }) => prev))
-  return docsLib.filter(({ id }) => !replaced.has(id))
-})
+export const currentPapers = derived(company => company.docsLib.filter(paper => !isReplaced(company, paper)))
 
 /** The papers that run out within some days, or have: the first one in front. */
 export function docsDue(company: Company, days = 30): LibraryDocument[] {
