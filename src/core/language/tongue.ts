@@ -1,4 +1,4 @@
-import { esc, type Gap, type Tongue, Typed } from '../../values/html'
+import { esc, type Gap, type Tongue, Typed } from '../values/html'
 import { cut, isTag, keyOf, type Phrase, plainText, saysMore } from './phrases'
 import { APART, asTyped, deciding, END, fromRight, type Language, partsOf, reader, type Words } from './words'
 
@@ -72,7 +72,13 @@ export function tongueOf(language: Language, words: Words, missed?: (text: strin
     },
     text(text, { place, isAct }) {
       if (place === 'name') return esc(asItIs(text))
-      const said = esc(say(text, isAct))
+      // Problems are listed line by line.
+      const said = esc(
+        text
+          .split('\n')
+          .map(line => say(line, isAct))
+          .join('\n'),
+      )
       return place === 'text' ? toMarkup(said) : said
     },
   }
