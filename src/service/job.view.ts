@@ -41,16 +41,18 @@ import {
   partAdd,
   partDel,
   type ServiceJob,
-  SJ_ST,
   SJ_TYPE,
+  statusLook,
   techName,
 } from './jobs'
 
 export const COLOR = '#0369a1'
 export const EDIT = { edit: 'sales' }
 
-export const sjPill = (status: JobStatus): Html =>
-  html`<span class="pill" style="--c: ${SJ_ST[status].color}">${SJ_ST[status].label}</span>`
+export function sjPill(status: JobStatus): Html {
+  const { label, color } = statusLook(status)
+  return html`<span class="pill" style="--c: ${color}">${label}</span>`
+}
 
 export const customerName = ({ customerId }: { customerId: string }) => byId(CO().customers, customerId)?.name ?? '?'
 

@@ -110,6 +110,7 @@ collection('svcJobs', {
   dates: [],
   fixed: ['number', 'status', 'opened', 'arrived', 'done', 'closedAt', 'free', 'pmDue'],
   lacking: {
+    ...{ number: '', status: 'new', created: '', opened: '', customerId: '' },
     ...{ assetId: '', type: 'repair', priority: 'normal', problem: '', date: '', time: '', dur: 60, tech: '' },
     ...{ charge: 'auto', callout: 0, addr: '', parts: [], hours: 0, checklist: [], fix: '', signedBy: '' },
   },
@@ -146,6 +147,9 @@ export const isOpen = ({ status }: Pick<ServiceJob, 'status'>) => status !== 'do
 /** How a job stands. While its invoice waits for an approval, it isn't invoiced again. */
 export const jobStatus = (company: Company, { id, status }: ServiceJob): JobStatus =>
   status === 'done' && billedOn(company, id) ? 'invoiced' : status
+
+/** What a status is called, and its colour. Another program may have written one that isn't known here. */
+export const statusLook = (status: JobStatus) => SJ_ST[status] ?? { ...SJ_ST.new, label: status }
 
 /** Whether the customer pays nothing for a job, as things stand. */
 export function jobWarranty({ svcAssets }: Company, { status, free, charge, assetId, date }: ServiceJob): boolean {

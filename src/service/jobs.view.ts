@@ -8,7 +8,17 @@ import { today } from '../core/values/dates'
 import { type Html, html, typed } from '../core/values/html'
 import { underWarranty } from './equipment'
 import { customerName, EDIT, sjEdit, sjOpen, sjPill } from './job.view'
-import { isOpen, type JobStatus, jobStatus, type ServiceJob, SJ_ST, SJ_TYPE, techName, touchedJobs } from './jobs'
+import {
+  isOpen,
+  type JobStatus,
+  jobStatus,
+  type ServiceJob,
+  SJ_ST,
+  SJ_TYPE,
+  statusLook,
+  techName,
+  touchedJobs,
+} from './jobs'
 import { pmCreate, pmDue } from './maintenance'
 
 const pmMake = action('pmMake', EDIT, () => {
@@ -84,7 +94,7 @@ export const jobs = list<ServiceJob>({
       key: 'status',
       label: 'Status',
       kind: 'code',
-      value: job => SJ_ST[statusOf(job)].label,
+      value: job => statusLook(statusOf(job)).label,
       words: true,
       draw: (_, job) => sjPill(statusOf(job)),
     },

@@ -10,7 +10,7 @@ import type { ReportFilter } from '../reports/filter'
 import { amounts, codes, costs, dates, numbers, type Report, states, texts, totals } from '../reports/report'
 import { report } from '../reports/reports'
 import { partsInvoice } from './billing'
-import { jobStatus, type ServiceJob, SJ_ST, SJ_TYPE, techName } from './jobs'
+import { jobStatus, type ServiceJob, SJ_TYPE, statusLook, techName } from './jobs'
 
 const HOUR = 3_600_000
 
@@ -32,7 +32,7 @@ function serviceJobs(company: Company, { from, to }: ReportFilter): Report {
     return {
       cells: [
         ...[number, byId(company.customers, customerId)?.name, SJ_TYPE[type], tech && techName(company, tech)],
-        ...[date || created, SJ_ST[jobStatus(company, job)].label, num(hours), took],
+        ...[date || created, statusLook(jobStatus(company, job)).label, num(hours), took],
         ...[free ? 'Free' : 'Chargeable', invoicedFor(company, job)],
       ],
       link: { of: 'svcJobs' as const, id },

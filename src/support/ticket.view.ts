@@ -15,11 +15,12 @@ import {
   askedBy,
   isSolved,
   newTicket,
+  priorityOf,
   type Said,
   type SupportTicket,
+  statusOf,
   type TicketStatus,
   TK_PRI,
-  TK_ST,
   tkCsat,
   tkDue,
   tkLate,
@@ -32,8 +33,10 @@ export const COLOR = '#7c3aed'
 const EDIT = { edit: 'support' }
 const CATEGORIES = ['Delivery', 'Billing', 'Product fault', 'Installation', 'Other']
 
-export const tkPill = ({ status }: SupportTicket): Html =>
-  html`<span class="pill" style="--c: ${TK_ST[status].color}">${TK_ST[status].name}</span>`
+export function tkPill(ticket: SupportTicket): Html {
+  const { name, color } = statusOf(ticket)
+  return html`<span class="pill" style="--c: ${color}">${name}</span>`
+}
 
 const ticketOf = (id: string) => stored(CO(), 'tickets2', id)
 
@@ -142,12 +145,12 @@ function drawRating({ id, csat }: SupportTicket, mayChange: boolean): Html | fal
 }
 
 function drawTicket(ticket: SupportTicket): Html {
-  const { pri, assignee, status, custId, contact, cat, itemId } = ticket
+  const { assignee, status, custId, contact, cat, itemId } = ticket
   const mayChange = !refusal(EDIT)
   const about = [custId && contact, cat, byId(CO().items, itemId)?.name].filter(Boolean)
   return html`
     <p>
-      <bdi>${typed(askedBy(CO(), ticket))}</bdi> · ${TK_PRI[pri].name} · ${tkPill(ticket)}${assignee && html` · <bdi>${typed(assignee)}</bdi>`} · target ${ftime(tkDue(ticket))}
+      <bdi>${typed(askedBy(CO(), ticket))}</bdi> · ${priorityOf(ticket).name} · ${tkPill(ticket)}${assignee && html` · <bdi>${typed(assignee)}</bdi>`} · target ${ftime(tkDue(ticket))}
       ${tkLate(ticket) && html`<b class="bad">late</b>`}
     </p>
     ${about.length > 0 && html`<p class="muted"><bdi>${typed(about.join(' · '))}</bdi></p>`}

@@ -82,7 +82,10 @@ collection('tickets2', {
   dates: [],
   tell: ['subject'],
   fixed: ['no', 'status', 'created', 'by', 'log', 'firstReply', 'resolved', 'reopened', 'csat'],
-  lacking: { subject: '', custId: '', contact: '', pri: 'normal', assignee: '', cat: '', itemId: '', log: [] },
+  lacking: {
+    ...{ no: '', subject: '', custId: '', contact: '', pri: 'normal', assignee: '', cat: '', itemId: '' },
+    ...{ status: 'open', created: '', log: [] },
+  },
 })
 
 export const newTicket = (): SupportTicket => ({
@@ -108,12 +111,21 @@ export const isSolved = ({ status }: Pick<SupportTicket, 'status'>) => status ==
 
 export const unsolved = recordsThat('tickets2', ticket => !isSolved(ticket))
 
-/** By when a ticket should be solved. */
-export const tkDue = ({ created, pri }: SupportTicket) =>
-  new Date(Date.parse(created) + TK_PRI[pri].hours * 3_600_000).toISOString()
+// Another program, or a newer version, may have written a priority or a status that isn't known here.
+export const priorityOf = ({ pri }: SupportTicket) => TK_PRI[pri] ?? { ...TK_PRI.normal, name: pri }
+export const statusOf = ({ status }: SupportTicket) => TK_ST[status] ?? { ...TK_ST.open, name: status }
+
+/** By when a ticket should be solved; empty where nobody knows when it came. */
+export function tkDue(ticket: SupportTicket): string {
+  const due = Date.parse(ticket.created) + priorityOf(ticket).hours * 3_600_000
+  return Number.isNaN(due) ? '' : new Date(due).toISOString()
+}
 
 /** Whether it took longer than it should, or already does. */
-export const tkLate = (ticket: SupportTicket) => ((isSolved(ticket) && ticket.resolved) || now()) > tkDue(ticket)
+export function tkLate(ticket: SupportTicket): boolean {
+  const due = tkDue(ticket)
+  return due !== '' && ((isSolved(ticket) && ticket.resolved) || now()) > due
+}
 
 /** Who asked: a customer, or somebody who is none yet. */
 export const askedBy = ({ customers }: Company, { custId, contact }: SupportTicket) =>

@@ -10,7 +10,7 @@ import { makeDocument } from '../../documents/making'
 import { partySnap } from '../../documents/parties'
 import { storeMade } from '../../documents/storing'
 import { consentAdd, consentWithdraw } from '../../privacy/consent'
-import { EVERYBODY, mailLinks, mktAudience, mktUnsub, newCampaign, sendCampaign } from './campaigns'
+import { type Campaign, EVERYBODY, mailLinks, mktAudience, mktUnsub, newCampaign, sendCampaign } from './campaigns'
 import { type MailConnection, mailSend } from './mail'
 
 const mail: MailConnection = { kind: 'brevo', key: 'k', domain: '', from: 'us@firm.test', fromName: '' }
@@ -130,6 +130,29 @@ test('a campaign counts on after the program ended, and nobody gets it twice', a
   expect(addressees()).not.toContain('c59@x.test')
 })
 
+test('where two computers send a campaign, nobody gets it twice', async () => {
+  open(many(60))
+  const id = begin()
+  const elsewhere = (taken: number) => {
+    const campaign = byId(company.campaigns, id) as Campaign
+    const left = campaign.left.slice(taken)
+    put(company, 'campaigns', { ...campaign, left, sent: campaign.sent + taken, run: 'elsewhere' })
+  }
+  answer = count => {
+    if (count === 10) elsewhere(20)
+    return 201
+  }
+  expect(await send(id)).toMatchObject({ sent: 60, failed: 0, left: [] })
+  expect(addressees()).toHaveLength(40)
+
+  // The other one was first to take the next ones.
+  const again = begin()
+  await expect(
+    send(again, async () => put(company, 'campaigns', { ...byId(company.campaigns, again), run: 'x' } as Campaign)),
+  ).rejects.toThrow('Another computer')
+  expect(asked).toHaveLength(40)
+})
+
 test('what a service refuses counts as failed, and what its limit stops can follow', async () => {
   open(many(30))
   answer = () => 401
@@ -159,12 +182,18 @@ test('each service gets an e-mail as it asks for it', async () => {
 
   const to1 = { email: 'a@x.test', name: 'A' }
   await mailSend(company, { ...mail, kind: 'sendgrid' }, to1, 'Hi', '<p>')
-  await mailSend(company, { ...mail, kind: 'mailgun', domain: 'mg.x/../y', fromName: 'Us' }, to1, 'Hi', '<p>')
+  await mailSend(
+    company,
+    { ...mail, kind: 'mailgun', domain: 'mg.x/../y', fromName: 'Us & Co., L.L.C' },
+    to1,
+    'Hi',
+    '<p>',
+  )
   expect(asked[1]?.headers?.Authorization).toBe('Bearer k')
   expect(JSON.parse(asked[1]?.body ?? '').content).toEqual([{ type: 'text/html', value: '<p>' }])
   expect(asked[2]?.url).toBe('https://api.mailgun.net/v3/mg.x%2F..%2Fy/messages')
   expect(Object.fromEntries(new URLSearchParams(asked[2]?.body))).toEqual({
-    ...{ from: 'Us <us@firm.test>', to: 'a@x.test', subject: 'Hi', html: '<p>' },
+    ...{ from: '"Us & Co., L.L.C" <us@firm.test>', to: 'a@x.test', subject: 'Hi', html: '<p>' },
   })
   await expect(mailSend(company, {}, to1, 'Hi', '')).rejects.toThrow('No email service connected')
 })

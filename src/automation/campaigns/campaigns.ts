@@ -29,6 +29,8 @@ export interface Campaign {
   err?: string
   /** Ids of the customers who are still to get it. */
   left: readonly string[]
+  /** The run that took the last ones: two computers may send it at once. */
+  run?: string
 }
 
 declare module '../../core/company' {
@@ -45,7 +47,7 @@ collection('campaigns', {
   ...OWN,
   one: 'Email campaign',
   many: 'Email campaigns',
-  lacking: { text: '', n: 0, sent: 0, failed: 0, left: [] },
+  lacking: { at: '', subject: '', via: '', text: '', n: 0, sent: 0, failed: 0, left: [] },
   called: (_, { subject }) => subject,
 })
 collection('unsub', { ...OWN, one: 'Unsubscribed address', many: 'Unsubscribed addresses', lasting: true })
@@ -147,8 +149,8 @@ const leaving = new Set<string>()
 export const isLeaving = ({ id }: Pick<Campaign, 'id'>) => leaving.has(id)
 
 /**
- * Sends a campaign to all who are left, and answers how it stands then. `saved` settles when everything is stored:
- * whenever the program ends, nobody gets it twice, and the rest can follow.
+ * Sends a campaign to all who are left, and answers how it stands then. `saved` settles when everything is stored,
+ * wherever others could send it: whenever the program ends, nobody gets it twice, and the rest can follow.
  */
 export async function sendCampaign(
   company: Company,
@@ -180,22 +182,25 @@ async function sendSome(
 ): Promise<boolean> {
   const before = byId(company.campaigns, id) as Campaign
   const [batch, later] = [before.left.slice(0, BATCH), before.left.slice(BATCH)]
-  put(company, 'campaigns', { ...before, left: later, failed: before.failed + batch.length, err: CUT_OFF })
+  const run = gid()
+  const isOurs = () => byId(company.campaigns, id)?.run === run
+  put(company, 'campaigns', { ...before, left: later, failed: before.failed + batch.length, err: CUT_OFF, run })
   try {
     await saved()
   } catch (error) {
-    put(company, 'campaigns', before)
+    if (isOurs()) put(company, 'campaigns', before)
     throw error
   }
+  if (!isOurs()) throw new Refusal('Another computer is sending this campaign')
 
   // Somebody may have refused since it began.
   const reached = new Map(mktAudience(company, EVERYBODY).map(customer => [customer.id, customer]))
-  let { n, sent, failed, err } = before
+  let [gone, sent, failed, err] = [0, 0, 0, before.err]
   let refused: readonly string[] = []
   for (const [at, customerId] of batch.entries()) {
     const customer = reached.get(customerId)
     if (!customer) {
-      n--
+      gone++
       continue
     }
     try {
@@ -211,7 +216,17 @@ async function sendSome(
     }
     await new Promise(goOn => setTimeout(goOn, PAUSE))
   }
-  put(company, 'campaigns', { ...before, n, sent, failed, err, left: [...refused, ...later] })
+  // Another computer may have gone on with those who were left.
+  const now = byId(company.campaigns, id)
+  if (!now) return false
+  put(company, 'campaigns', {
+    ...now,
+    n: now.n - gone,
+    sent: now.sent + sent,
+    failed: now.failed - batch.length + failed,
+    err,
+    left: [...refused, ...now.left],
+  })
   return !refused.length
 }
 

@@ -15,7 +15,6 @@ import { CO, counted, ftime, S } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { csvOf } from '../../privacy/processing'
-import { allSaved } from '../../shell/boot.view'
 import { NAV, VIEWS } from '../../shell/menu/menu.view'
 import {
   type Audience,
@@ -29,7 +28,7 @@ import {
   mktUnsub as unsubscribe,
 } from './campaigns'
 import { SERVICE_NAMES } from './mail'
-import { drawService, mailService } from './service.view'
+import { drawService, mailService, savedEverywhere } from './service.view'
 
 const EDIT = { edit: 'sales' }
 /** Whoever writes to customers gets their addresses. */
@@ -105,7 +104,7 @@ const mktSend = action('mktSend', SEND, async () => {
 
 /** Sends a campaign to all who are left. */
 async function goOn(company: Company, id: string) {
-  const campaign = await sendCampaign(company, id, await mailService(), allSaved)
+  const campaign = await sendCampaign(company, id, await mailService(), savedEverywhere)
   if (!campaign) return
   const { sent, failed, left, err } = campaign
   const told = [`${sent} sent`, failed && `${failed} failed`, left.length && `${left.length} left: ${err}`]

@@ -29,6 +29,9 @@ interface Mail {
 
 const JSON_TYPE = { 'Content-Type': 'application/json' }
 
+/** A name as it stands before an address: "Gulf Trading Co., L.L.C" would be two addresses. */
+const inHeader = (name: string) => (/[^\p{L}\p{N} ]/u.test(name) ? `"${name.replace(/["\\]/g, '\\$&')}"` : name)
+
 /** How each service is asked to deliver one e-mail. */
 const SERVICES = {
   brevo: ({ key }: MailConnection, { to, from, subject, body }: Mail): ProxyRequest => ({
@@ -50,7 +53,7 @@ const SERVICES = {
     url: `https://api.mailgun.net/v3/${encodeURIComponent(domain)}/messages`,
     headers: { Authorization: `Basic ${btoa(`api:${key}`)}`, 'Content-Type': 'application/x-www-form-urlencoded' },
     body: new URLSearchParams({
-      from: from.name ? `${from.name} <${from.email}>` : from.email,
+      from: from.name ? `${inHeader(from.name)} <${from.email}>` : from.email,
       to: to.email,
       subject,
       html: body,

@@ -1,9 +1,13 @@
 import { CONN, connection, connSet } from '../../cloud/connections.view'
-import { refusal } from '../../core/access/access'
+import { Refusal, refusal } from '../../core/access/access'
+import { CLOUD } from '../../core/serverlink'
 import { action, onClick } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
 import { standingForm } from '../../core/ui/forms/standing'
 import { type Html, html } from '../../core/values/html'
+import { CS } from '../../online/link/link'
+import { sync } from '../../online/sync/sync.view'
+import { allSaved } from '../../shell/boot.view'
 import { type MailConnection, SERVICE_NAMES } from './mail'
 
 declare module '../../cloud/connections.view' {
@@ -18,6 +22,15 @@ const EDIT = { edit: 'sales' }
 export async function mailService(): Promise<Partial<MailConnection>> {
   const mail = CONN().mail?.kind ? await connection('mail') : {}
   return mail.key ? mail : {}
+}
+
+/** No other computer sends the same e-mails once the company server has heard of them. */
+export async function savedEverywhere() {
+  await allSaved()
+  if (!CLOUD()?.on) return
+  // What is under way may have begun before the last change.
+  while (CS.busy) await new Promise(goOn => setTimeout(goOn, 100))
+  if (!(await sync())) throw new Refusal('The company server has to hear of e-mails first')
 }
 
 const service = standingForm<MailConnection>(

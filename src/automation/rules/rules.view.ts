@@ -5,7 +5,6 @@ import { JOBS, making } from '../../core/jobs'
 import { knowing } from '../../core/kinds/collections'
 import { stored } from '../../core/kinds/references'
 import { put, remove } from '../../core/records/records'
-import { CLOUD } from '../../core/serverlink'
 import { T, typeName } from '../../core/trade/doctypes'
 import { action, CHECKED, onChange, onClick, ROW } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
@@ -19,21 +18,13 @@ import { type Html, html, typed } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { chatLink, mailLink } from '../../documents/output/messages'
 import { docFollowed } from '../../documents/storing'
-import { sync } from '../../online/sync/sync.view'
-import { allSaved } from '../../shell/boot.view'
 import { NAV, VIEWS } from '../../shell/menu/menu.view'
-import { mailService } from '../campaigns/service.view'
+import { mailService, savedEverywhere } from '../campaigns/service.view'
 import { AU_WHEN, triggerOf } from './cases'
 import { AU_DO, type AutomationRule, newRule, storeRule } from './rules'
 import { type AutomationLogEntry, autoRun, isLeaving, type OutboxItem, toSend } from './run'
 
 const EDIT = { edit: 'auto' }
-
-/** No other computer sends the same e-mails once the company server has heard of them. */
-async function savedEverywhere() {
-  await allSaved()
-  if (CLOUD()?.on && !(await sync())) throw new Refusal('The company server has to hear of e-mails first')
-}
 
 /** Runs the rules of a company, and answers how many cases they handled. */
 const runRules = (company: Company): Promise<number> =>

@@ -86,8 +86,20 @@ const WRITERS = ['auto', 'sales', 'purch']
 const OWN = { modules: WRITERS.join(' '), unbooked: true, apart: true, dates: [] } as const
 const knows = (record: OfCase) => ({ view: triggerOf(record)?.view })
 
-collection('autoLog', { ...OWN, one: 'Automation log entry', many: 'Automation log', knows })
-collection('outbox', { ...OWN, one: 'Message to send', many: 'Messages to send', knows })
+collection('autoLog', {
+  ...OWN,
+  one: 'Automation log entry',
+  many: 'Automation log',
+  knows,
+  lacking: { at: '', rule: '', what: '', res: '' },
+})
+collection('outbox', {
+  ...OWN,
+  one: 'Message to send',
+  many: 'Messages to send',
+  knows,
+  lacking: { at: '', to: '', name: '', text: '' },
+})
 collection('autoFired', { ...OWN, one: 'Handled case', many: 'Handled cases' })
 
 const mayWork = (rule: AutomationRule) =>

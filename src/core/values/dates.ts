@@ -120,6 +120,7 @@ export function fdate({ settings }: Company, date: unknown): string {
 /** A moment on the clock of this computer: the day as the company writes it, and the time. Some want its seconds, too. */
 export function ftime(company: Company, moment: string | number | Date, withSeconds = false): string {
   const time = new Date(moment)
+  if (Number.isNaN(time.getTime())) return String(moment ?? '')
   return `${fdate(company, ymd(time))} ${time.toTimeString().slice(0, withSeconds ? 8 : 5)}`
 }
 

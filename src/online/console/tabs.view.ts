@@ -1,9 +1,10 @@
+import { qfmt } from '../../core/money/money'
 import { action, onClick } from '../../core/ui/actions'
 import { askConfirm, askText, closeModal, openModal, toast } from '../../core/ui/dialogs'
 import { drawFacts } from '../../core/ui/facts'
 import { form } from '../../core/ui/forms/form'
 import { saveFile } from '../../core/ui/output/save'
-import { fdate, ftime } from '../../core/ui/state'
+import { CO, fdate, ftime } from '../../core/ui/state'
 import { type Html, html, typed } from '../../core/values/html'
 import { groupBy } from '../../core/values/values'
 import { asOperator, DEV_TABS, devPanel, timeOf } from './console.view'
@@ -69,9 +70,6 @@ interface Pulled {
   rows: readonly { c: string; id: string; v: unknown }[]
 }
 
-/** The server sends no more at once. */
-const MOST = 1000
-
 const devSupport = action('devSupport', {}, async (id: string) => {
   const company = companyOf(id)
   if (!company) return
@@ -85,7 +83,7 @@ const devSupport = action('devSupport', {}, async (id: string) => {
       <thead><tr><th>Table</th><th class="n">Records</th></tr></thead>
       <tbody>${tables.map(([table, own]) => html`<tr><td>${typed(table)}</td><td class="n">${own.length}</td></tr>`)}</tbody>
     </table></div>
-    ${rows.length >= MOST && html`<p>First 1,000 records.</p>`}`
+    ${rows.length < company.records && html`<p>First ${qfmt(CO(), rows.length)} records.</p>`}`
   pulled = { id, rows }
   openModal(`Support view · ${nameOf(company)} (read-only)`, body, {
     nofocus: true,
