@@ -130,7 +130,7 @@ test('what another program sells waits for its approver like everything else, on
     return server.call('ql_api_v1_save', { p_key: key, p_table: 'docs', p_record })
   }
   await save('small', 99)
-  await save('large', 100, { number: 'WEB-1', appr: undefined, created: 1 })
+  await save('large', 100, { number: 'WEB-1', pos: true, created: 1 })
   const other = another(one)
   for (const device of [other, one, other, one]) await synced(device)
   const states = () => open().docs.map(({ id, appr }) => [id, appr])

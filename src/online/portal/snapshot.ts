@@ -47,7 +47,7 @@ export interface PartySnapshot {
   overdue: number
   open: SharedDoc[]
   docs: SharedDoc[]
-  quotes: (SharedDoc & { kind: 'quote'; canAccept: boolean })[]
+  quotes: (SharedDoc & { kind: 'quote'; canAccept: boolean; until?: string })[]
   stmt: [date: string, reference: string, type: string, charged: number, paid: number, balance: number][]
 }
 
@@ -122,7 +122,7 @@ export function ppSnap(company: Company, side: Side, party: Party): PartySnapsho
     quotes: recent
       .filter(({ type, status }) => type === 'QT' && status !== 'converted')
       .slice(0, MOST_QUOTES)
-      .map(doc => ({ ...shared(company, doc), kind: 'quote', canAccept: canAccept(doc) })),
+      .map(doc => ({ ...shared(company, doc), kind: 'quote', canAccept: canAccept(doc), until: doc.due })),
     stmt: partyStatement(company, side, party, since).map(({ date, number, text, amount, balance }) => [
       date,
       number,

@@ -1100,7 +1100,9 @@ begin
   end if;
   if p_what = 'accept' then
     select one into quote from jsonb_array_elements(link.snap->'quotes') one
-    where one->>'id' = p_body->>'doc' and (one->>'canAccept')::boolean;
+    where one->>'id' = p_body->>'doc' and (one->>'canAccept')::boolean
+      -- The account may have been published days ago.
+      and coalesce(nullif(one->>'until', '')::date, current_date) >= current_date;
     if quote is null then raise exception 'This quotation can no longer be accepted'; end if;
     body := jsonb_build_object('doc', quote->'id', 'number', quote->'number');
     -- Until the account is published again, the page shows what was accepted.
@@ -1256,7 +1258,9 @@ returns jsonb language plpgsql security definer set search_path = ql, extensions
 declare
   key api_keys := ql.api_key(p_key, 'write:' || p_table);
   list text := 'co:' || key.cid || ':' || p_table;
-  given jsonb := ql.api_value(p_record) - array['appr', 'apprBy', 'apprOk', 'created'];
+  -- Only the program knows what was approved, taken over from older books or sold at its till.
+  given jsonb := ql.api_value(p_record) - array['appr', 'apprBy', 'apprOk', 'created', 'opening']
+    - case when p_record->'pos' = 'true' then 'pos' else '' end;
   known records;
   next bigint;
 begin
