@@ -23,6 +23,8 @@ const wait = () => new Promise(goOn => setTimeout(goOn, 20))
 const look = () => JOBS.find(({ key }) => key === 'idle')?.run()
 
 test('whoever leaves the computer alone is signed out, and nothing of his stays open', async () => {
+  await run('setIdle', '')
+  expect(ST.meta.idleMin).toBe(30)
   let left = 0
   userSignedOut.push(() => left++)
   for (const idleMin of [undefined, 0, 1]) {

@@ -123,7 +123,8 @@ async function leaveIdle() {
 }
 
 const setIdle = action('setIdle', { admin: 'Only an Admin can manage users.' }, (minutes: string) =>
-  chooseMeta({ idleMin: Math.max(0, num(minutes)) }),
+  // An emptied field doesn't mean never.
+  chooseMeta({ idleMin: minutes ? Math.max(0, num(minutes)) : IDLE }),
 )
 
 const drawIdle = () =>
