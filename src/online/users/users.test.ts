@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { deleteUser, newUser, storeUser, userDeleted, userSaved } from '../../core/access/users'
+import { pwHash } from '../../core/access/passwords'
+import { deleteUser, newUser, putUser, storeUser, type User, userDeleted, userSaved } from '../../core/access/users'
 import { newCompany } from '../../core/company'
 import { saveMessages } from '../../core/saving/state'
 import { CLOUD } from '../../core/serverlink'
@@ -10,6 +11,7 @@ import { open } from '../sync/office.testing'
 import { at, connectTo, foundBy, type Network, synced } from '../sync/testing'
 import { download } from './joining'
 import { signupSend } from './signup'
+import { switchOn } from './switching'
 import { cloudUserSave, cloudUsers, noteUsers } from './users'
 
 let server: Awaited<ReturnType<typeof startServer>>
@@ -80,6 +82,17 @@ test('whoever is blocked while the computer works alone stays blocked when it me
     expect(names()).toEqual(['Amina', 'Sara (blocked)', 'Nadia (blocked)'])
   })
   await expect(cloudSignin(link, 'Sara', PASSWORD)).rejects.toThrow('user blocked')
+})
+
+test('nobody is lost because somebody else has his name', async () => {
+  const { office, link } = await firm()
+  await at(office, async () => {
+    const [admin] = ST.meta.users
+    putUser({ ...(admin as User), pw: await pwHash(PASSWORD) })
+    putUser({ ...newUser('Store'), name: 'sara' })
+    const given = { ...link, secret: 'a long secret of the firm', password: PASSWORD }
+    await expect(switchOn(open(), given)).rejects.toThrow('Two users are called sara')
+  })
 })
 
 test('what the server refuses of a user is told, and comes back as it was', async () => {
