@@ -7,7 +7,7 @@ import { storeRecord } from '../core/kinds/storing'
 import { choose, put } from '../core/records/records'
 import { chooseMeta, openStore, storeWith } from '../core/store'
 import type { Doc } from '../core/trade/documents'
-import { closeAllModals, openDialogs } from '../core/ui/dialogs'
+import { closeAllModals } from '../core/ui/dialogs'
 import { listen, render } from '../core/ui/page'
 import { CO, forgetScreen, S } from '../core/ui/state'
 import { run, said, texts } from '../core/ui/testing'
@@ -122,7 +122,7 @@ test('whoever made a rejected entry reads why on his dashboard, and corrects it 
   for (const { request } of apprItems(CO())) {
     const [{ arr = 'docs', rec = { id: '' } } = {}] = request?.recs ?? []
     await run('apprEdit', arr, rec.id)
-    titles.push(openDialogs().at(-1)?.title as string)
+    titles.push(texts('dialog h2').at(-1))
     const own = { expenses: 'saveExp', suppliers: 'saveSupp', vouchers: 'saveVch' }[arr as 'expenses']
     await run(own ?? 'saveRec', ...(own ? [] : [arr, rec.id]))
     expect(said()).toContain('Sent for approval')

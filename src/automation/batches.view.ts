@@ -12,7 +12,7 @@ import { listFilter } from '../core/ui/list/state'
 import { tPill } from '../core/ui/pills'
 import { CO, counted, F, S } from '../core/ui/state'
 import { today } from '../core/values/dates'
-import { type Html, html } from '../core/values/html'
+import { type Html, html, typed } from '../core/values/html'
 import { firstBy } from '../core/values/values'
 import { getFor } from '../documents/access.view'
 import { draftContent } from '../documents/editor/draft.view'
@@ -96,9 +96,9 @@ const doBatch = action('doBatch', EDIT, () => {
 
 function drawCustomer({ id, name, group }: Party): Html {
   return html`
-    <label class="tick" id="batch-${id}" data-rid="${id}" title="${name}">
+    <label class="tick" id="batch-${id}" data-rid="${id}" title="${typed(name)}">
       <input type="checkbox" id="batch-${id}-on" ${batch().ticked.has(id) && 'checked'} ${onChange(batchTick, ROW, CHECKED)}>
-      <span dir="auto">${name}</span> ${group && html`<span class="muted small">${group}</span>`}
+      <span dir="auto">${typed(name)}</span> ${group && html`<span class="muted small">${typed(group)}</span>`}
     </label>`
 }
 
@@ -117,7 +117,7 @@ function drawBatch(): Html {
       <label class="tick">
         <input type="checkbox" id="batch-all" ${ticked.size === customers.length && 'checked'} ${onChange(batchAll, CHECKED)}> Select all
       </label>
-      ${textsIn(CO().customers, 'group').map(name => html`<button class="btn low" ${onClick(batchGroup, name)}>+ ${name}</button>`)}
+      ${textsIn(CO().customers, 'group').map(name => html`<button class="btn low" ${onClick(batchGroup, name)}>+ ${typed(name)}</button>`)}
       <span class="push muted"><b>${ticked.size}</b> of ${customers.length} ticked</span>
     </div>
     <div class="ticks two">${shown.map(drawCustomer)}</div>
@@ -154,7 +154,7 @@ const batchPick = action('batchPick', EDIT, () => {
   const drawRow = (kind: 't' | 'd', id: string, type: string, name: string) => html`
     <tr id="pick-${id}">
       <td>${tPill(type)}</td>
-      <td dir="auto">${name}</td>
+      <td dir="auto">${typed(name)}</td>
       <td><button class="btn low" ${onClick(batchFrom, kind, id)}>Choose</button></td>
     </tr>`
   const body = () => html`

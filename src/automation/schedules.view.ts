@@ -7,13 +7,13 @@ import type { RecurringRule } from '../core/trade/documents'
 import { action, CHECKED, onChange, onClick, ROW } from '../core/ui/actions'
 import { cancelButton, closeModal, mainButton, openModal, toast } from '../core/ui/dialogs'
 import { type Field, form } from '../core/ui/forms/form'
-import { choicesOf, named } from '../core/ui/forms/options'
+import { choicesOf, typedNames } from '../core/ui/forms/options'
 import { deletion, recordEditors } from '../core/ui/forms/records'
 import { list } from '../core/ui/list/list'
 import { tPill } from '../core/ui/pills'
 import { CO, F, fdate, SET } from '../core/ui/state'
 import { addMonths, today } from '../core/values/dates'
-import { html } from '../core/values/html'
+import { html, typed } from '../core/values/html'
 import { getD } from '../documents/access.view'
 import { finished, openDraft, saveDraft, saving } from '../documents/editor/draft.view'
 import { editorItems } from '../documents/editor/options.view'
@@ -53,7 +53,7 @@ const fields: Field<ScheduleEntry>[] = [
   { key: 'freq', label: 'Unit', options: () => Object.entries(UNITS).map(([key, unit]) => [key, `${unit}(s)`]) },
   { key: 'next', label: 'Next on', kind: 'date' },
   { key: 'end', label: 'End date (optional)', kind: 'date' },
-  { key: 'category', label: 'Category', options: () => named(SET().expCats), ...forExpenses },
+  { key: 'category', label: 'Category', options: () => typedNames(SET().expCats), ...forExpenses },
   { key: 'payee', label: 'Paid to', ...forExpenses },
   { key: 'amount', label: 'Amount', kind: 'money', ...forExpenses },
   { key: 'tax', label: 'Tax %', kind: 'number', suggested: offeredRates, ...forExpenses },
@@ -136,7 +136,7 @@ const delRecur = deletion('recurring', 'delRecur', () => 'Delete this schedule? 
 const recurView = action('recurView', { view: ['auto', 'sales', 'purch'] }, (id: string) => {
   const found = rule(id)
   const { type, ...content } = documentIn(found)
-  showPaper(found.name, makeFrom(CO(), type, content, found.next))
+  showPaper(typed(found.name), makeFrom(CO(), type, content, found.next))
 })
 
 const recurNow = action('recurNow', EDIT, (id: string) => {
@@ -171,12 +171,19 @@ export const schedules = list<RecurringRule>({
   rows: () => CO().recurring,
   columns: [
     { key: 'name', label: 'Name', value: ({ name }) => name, room: 2 },
-    { key: 'last', label: 'Last made', value: ({ log }) => (log.length ? `last: ${log.at(-1)}` : ''), behind: 'name' },
+    {
+      key: 'last',
+      label: 'Last made',
+      value: ({ log }) => (log.length ? `last: ${log.at(-1)}` : ''),
+      behind: 'name',
+      words: true,
+    },
     {
       key: 'creates',
       label: 'Creates',
       kind: 'code',
       value: found => (isForExpenses(found) ? 'Expense' : typeName(CO(), documentIn(found).type)),
+      words: true,
       draw: (text, found) =>
         isForExpenses(found) ? html`<span class="pill">${text}</span>` : tPill(documentIn(found).type),
     },
@@ -185,7 +192,7 @@ export const schedules = list<RecurringRule>({
       label: 'For',
       value: found => (isForExpenses(found) ? expenseIn(found).payee : documentIn(found).partyName),
     },
-    { key: 'repeats', label: 'Repeats', kind: 'code', value: rhythm },
+    { key: 'repeats', label: 'Repeats', kind: 'code', value: rhythm, words: true },
     { key: 'next', label: 'Next date', kind: 'date', value: ({ next }) => next },
     {
       key: 'end',

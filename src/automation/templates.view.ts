@@ -10,7 +10,7 @@ import { deletion, recordEditors } from '../core/ui/forms/records'
 import { list } from '../core/ui/list/list'
 import { tPill } from '../core/ui/pills'
 import { CO, F, S } from '../core/ui/state'
-import { html } from '../core/values/html'
+import { html, typed } from '../core/values/html'
 import { editing, getD, moduleOf } from '../documents/access.view'
 import { draftContent, openDraft } from '../documents/editor/draft.view'
 import { editorItems } from '../documents/editor/options.view'
@@ -68,7 +68,7 @@ const loadTemplateModal = action(
     const drawRow = ({ id, type, name }: DocTemplate) => html`
       <tr id="tpl-${id}">
         <td>${tPill(type)}</td>
-        <td dir="auto">${name}</td>
+        <td dir="auto">${typed(name)}</td>
         <td><button class="btn low" ${onClick(applyTpl, id)}>Load</button></td>
       </tr>`
     openModal('Load from template', () => {
@@ -86,7 +86,7 @@ const revising = (id = ''): Access => ({ right: 'editSaved', ...using(id) })
 
 const viewTemplate = action('viewTemplate', { view: ['auto', 'sales', 'purch'] }, (id: string) => {
   const found = template(id)
-  showPaper(found.name, fromTemplate(CO(), found))
+  showPaper(typed(found.name), fromTemplate(CO(), found))
 })
 
 const editTemplate = action('editTemplate', revising, async (id = '') => {
@@ -116,6 +116,7 @@ export const templates = list<DocTemplate>({
       label: 'Type',
       kind: 'code',
       value: ({ type }) => typeName(CO(), type),
+      words: true,
       draw: (_, { type }) => tPill(type),
     },
     { key: 'party', label: 'Customer', value: ({ snap }) => snap.partyName },

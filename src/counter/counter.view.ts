@@ -10,11 +10,11 @@ import { drawCamera } from '../core/ui/camera'
 import { closeModal, openDialogs, openModal, toast } from '../core/ui/dialogs'
 import { enter } from '../core/ui/focus'
 import { choose } from '../core/ui/forms/choose'
-import { choicesOf } from '../core/ui/forms/options'
+import { type Called, choicesOf } from '../core/ui/forms/options'
 import { icon } from '../core/ui/icons'
 import { render } from '../core/ui/page'
 import { CO, counted, F, ftime, money, S, SET } from '../core/ui/state'
-import { type Html, html, pictureOf } from '../core/values/html'
+import { type Html, html, pictureOf, typed } from '../core/values/html'
 import { colorFor, initials, readNumber } from '../core/values/values'
 import { demandDiscount } from '../documents/prices'
 import { itemDialog } from '../inventory/items/itemdialog.view'
@@ -162,11 +162,11 @@ function drawTile(item: Item, wh: string): Html {
   const picture = SET().pos.photos && photo && pictureOf(photo)
   const qty = track && !kitOf(item) && stockQty(CO(), id, undefined, F('wh') ? wh : undefined)
   return html`
-    <button class="ware" id="good-${id}" title="${name}" ${onClick(posAdd, id)}>
+    <button class="ware" id="good-${id}" title="${typed(name)}" ${onClick(posAdd, id)}>
       ${picture ? html`<img src="${picture}" alt="">` : html`<i style="--c: ${colorFor(item.category || name)}">${initials(name)}</i>`}
-      <span dir="auto">${name}</span>
+      <span dir="auto">${typed(name)}</span>
       <b>${money(price)}</b>
-      ${qty !== false && qty !== undefined && html`<small class="${qty <= 0 && 'bad'}">${qfmt(CO(), qty)} ${unit}</small>`}
+      ${qty !== false && qty !== undefined && html`<small class="${qty <= 0 && 'bad'}">${qfmt(CO(), qty)} ${typed(unit)}</small>`}
     </button>`
 }
 
@@ -179,7 +179,7 @@ const drawEmpty = () => html`
 function drawPicker(): Html {
   const { q, cat, drawn, wh = FIRST_WAREHOUSE } = till()
   const found = findItems(CO(), cat, q)
-  const chip = (key: string, label: string) => html`
+  const chip = (key: string, label: Called) => html`
     <button class="chip kind" style="${key && `--c: ${colorFor(key)}`}" aria-pressed="${String(cat === key)}" ${onClick(posCat, key)}>${label}</button>`
   return html`
     <section class="card" aria-label="Items">
@@ -196,7 +196,7 @@ function drawPicker(): Html {
             </select>`
         }
       </div>
-      ${categories(CO()).length > 0 && html`<div class="chips">${chip('', 'All')}${categories(CO()).map(name => chip(name, name))}</div>`}
+      ${categories(CO()).length > 0 && html`<div class="chips">${chip('', 'All')}${categories(CO()).map(name => chip(name, typed(name)))}</div>`}
       <div class="goods" id="goods" ${found.length > drawn && onEnd(posMore)}>
         ${found.slice(0, drawn).map(item => drawTile(item, wh))}
         ${!found.length && drawEmpty()}
@@ -208,7 +208,7 @@ function drawLine({ itemId, name, qty, price }: CartLine): Html {
   const isLast = till().touched?.id === itemId
   return html`
     <li id="cart-${itemId}" ${isLast && html`aria-current="true"`}>
-      <span dir="auto" title="${name}">${name}</span>
+      <span dir="auto" title="${typed(name)}">${typed(name)}</span>
       <b class="n">${money(qty * price)}</b>
       <small class="muted">${money(price)} × ${qfmt(CO(), qty)}</small>
       <span class="stepper">
@@ -286,7 +286,7 @@ export function install() {
     return {
       fill: true,
       sub: shift
-        ? [`Shift open since ${ftime(shift.open)}`, shift.user].filter(Boolean).join(' · ')
+        ? html`${`Shift open since ${ftime(shift.open)}`} ${shift.user && html`· ${typed(shift.user)}`}`
         : 'Open a shift to start selling',
       acts: [
         shift

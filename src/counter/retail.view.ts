@@ -10,7 +10,7 @@ import { list, toAdd } from '../core/ui/list/list'
 import { htmlToPDF } from '../core/ui/output/pdf'
 import { preview } from '../core/ui/output/preview'
 import { CO, fdate, money, S, SET } from '../core/ui/state'
-import { html } from '../core/values/html'
+import { html, typed } from '../core/values/html'
 import { accountOptions } from '../finance/payments/payment.view'
 import { qrImage } from '../printing/payqr'
 import { NAV, VIEWS } from '../shell/menu/menu.view'
@@ -173,7 +173,7 @@ function drawLoyalty() {
           most.length > 0 &&
           html`
             <h2>Most points</h2>
-            <p>${most.map(({ name, points }, at) => html`${at > 0 && ' · '}<bdi>${name}</bdi>: <b>${points}</b>`)}</p>`
+            <p>${most.map(({ name, points }, at) => html`${at > 0 && ' · '}<bdi>${typed(name)}</bdi>: <b>${points}</b>`)}</p>`
         }
       </div>
     </section>`

@@ -97,6 +97,7 @@ const history = list<PosShift>({
       kind: 'code',
       value: ({ closed }) => closed || 'open',
       text: ({ closed }) => (closed ? ftime(closed) : 'open'),
+      words: true,
       draw: (text, { closed }) => (closed ? html`${text}` : html`<span class="pill st-partial">${text}</span>`),
     },
     { key: 'user', label: 'User', value: ({ user }) => user },

@@ -1,7 +1,7 @@
 import type { Company } from '../core/company'
 import { isOwed, plain } from '../core/money/money'
 import { byId } from '../core/records/records'
-import { isSale, typeName } from '../core/trade/doctypes'
+import { docName, isSale } from '../core/trade/doctypes'
 import { type Doc, heldAs } from '../core/trade/documents'
 import { freeOnAccount } from '../core/trade/partymoves'
 import { oversold } from './storing'
@@ -28,7 +28,7 @@ export const beforeSaving = (company: Company, doc: Doc): Before => ({
 
 /** What the user is told once he has saved a document, in this order. */
 export const docNews: ((company: Company, doc: Doc, before: Before) => News | undefined)[] = [
-  (company, { type, number }) => ({ text: `${typeName(company, type)} ${number} saved`, kind: 'ok' }),
+  (company, doc) => ({ text: `${docName(company, doc)} saved`, kind: 'ok' }),
   tellOversold,
   tellAdvance,
 ]

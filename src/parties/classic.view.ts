@@ -18,7 +18,12 @@ const listFor = (side: Side, title: string, sorting: string) =>
     order: () => ebDef(sorting, { by: 'group', down: false }),
     hint: 'Search',
     columns: [
-      { key: 'group', label: 'Category', value: ({ group }) => group?.trim() || 'Uncategorized' },
+      {
+        key: 'group',
+        label: 'Category',
+        value: ({ group }) => group?.trim() || 'Uncategorized',
+        words: ({ group }) => !group?.trim(),
+      },
       { key: 'name', label: side === 'c' ? 'Customer' : 'Supplier', value: ({ name }) => name, room: 3 },
       { key: 'code', label: 'Code', value: ({ code }) => code, hidden: true },
       { key: 'phone', label: 'Tel', kind: 'code', value: ({ phone }) => phone },

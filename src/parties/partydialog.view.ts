@@ -112,8 +112,9 @@ function takeOver(doc: Doc, party: Party) {
 /** What somebody should know before he deletes a party. */
 function question(side: Side, { id, name }: Party): string {
   const open = partyBalance(CO(), side, id)
-  const owes = open > 0 === (side === 'c') ? `${name} still owes` : `You still owe ${name}`
-  const left = isOwed(CO(), Math.abs(open)) ? ` ${owes} ${money(Math.abs(open))}.` : ''
+  const amount = money(Math.abs(open))
+  const owes = open > 0 === (side === 'c') ? `${name} still owes ${amount}.` : `You still owe ${name} ${amount}.`
+  const left = isOwed(CO(), Math.abs(open)) ? ` ${owes}` : ''
   return `Delete ${name}? Their documents stay but will no longer be linked.${left}`
 }
 

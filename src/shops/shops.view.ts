@@ -15,7 +15,7 @@ import type { Column } from '../core/ui/list/columns'
 import { list } from '../core/ui/list/list'
 import { drawListTabs, showList } from '../core/ui/list/tabs'
 import { CO, ftime, SET } from '../core/ui/state'
-import { type Html, html } from '../core/values/html'
+import { type Html, html, typed } from '../core/values/html'
 import { withoutLocked } from '../documents/access.view'
 import { amountIn, numberColumn } from '../documents/lists/columns.view'
 import { preview } from '../documents/output/preview.view'
@@ -169,8 +169,8 @@ const fields: Field<Choices>[] = [
     key: 'kind',
     label: 'Store',
     options: () => [
-      ['shopify', 'Shopify'],
-      ['woo', 'WooCommerce'],
+      ['shopify', typed('Shopify')],
+      ['woo', typed('WooCommerce')],
     ],
   },
   { key: 'url', label: 'Store address', hint: 'your-store.myshopify.com or https://your-site.com', width: 'wide' },

@@ -1,12 +1,12 @@
 import { refusal } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import { stored } from '../../core/kinds/references'
+import { shortFor } from '../../core/language/language'
 import { put } from '../../core/records/records'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { askConfirm, askText, toast } from '../../core/ui/dialogs'
 import { textsIn, typedNames } from '../../core/ui/forms/options'
 import { standingForm } from '../../core/ui/forms/standing'
-import { shortFor } from '../../core/ui/language/language'
 import { list } from '../../core/ui/list/list'
 import { drawListTabs, showList, toAddTo } from '../../core/ui/list/tabs'
 import { openOutside } from '../../core/ui/output/outside'
@@ -156,6 +156,7 @@ const sent = list<Campaign>({
       label: 'Via',
       kind: 'code',
       value: ({ via }) => SERVICE_NAMES[via as keyof typeof SERVICE_NAMES] ?? via,
+      words: ({ via }) => !(via in SERVICE_NAMES),
     },
     { key: 'n', label: 'Customers', kind: 'number', value: ({ n }) => n },
     { key: 'sent', label: 'Sent', kind: 'number', value: ({ sent }) => sent },

@@ -15,7 +15,7 @@ import { drawListTabs, toAddTo } from '../../core/ui/list/tabs'
 import { openOutside } from '../../core/ui/output/outside'
 import { untilDone } from '../../core/ui/page'
 import { CO, companyOpened, F, ftime, money } from '../../core/ui/state'
-import { html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { chatLink, mailLink } from '../../documents/output/messages'
 import { docFollowed } from '../../documents/storing'
@@ -139,12 +139,14 @@ const rules = list<AutomationRule>({
         ]
           .filter(Boolean)
           .join(' · '),
+      words: true,
     },
     {
       key: 'then',
       label: 'Then',
       value: ({ do: what, every }) =>
         [AU_DO[what], num(every) > 0 && `every ${num(every)} days`].filter(Boolean).join(' · '),
+      words: true,
     },
   ],
   buttons: ['edit', 'del'],
@@ -182,7 +184,13 @@ const outbox = list<OutboxItem>({
   columns: [
     { key: 'name', label: 'To', value: ({ name }) => name },
     { key: 'to', label: 'Number or address', value: ({ to }) => to, behind: 'name' },
-    { key: 'kind', label: 'By', kind: 'code', value: ({ kind }) => (kind === 'wa' ? 'WhatsApp' : 'Email') },
+    {
+      key: 'kind',
+      label: 'By',
+      kind: 'code',
+      value: ({ kind }) => (kind === 'wa' ? 'WhatsApp' : 'Email'),
+      words: true,
+    },
     { key: 'text', label: 'Message', value: ({ text }) => text.slice(0, 220), room: 3 },
   ],
   badges: [
@@ -197,6 +205,12 @@ const outbox = list<OutboxItem>({
   empty: 'Nothing waiting.',
 })
 
+/** What a rule found, in our words. Of a document it also names the party, behind the number. */
+function drawCase(what: string): Html {
+  const [doc, party, ...others] = what.split(' · ')
+  return party ? html`${doc} · ${typed(party)} · ${others.join(' · ')}` : html`${what}`
+}
+
 const log = list<AutomationLogEntry>({
   key: 'autoLog',
   title: 'What the rules did',
@@ -208,7 +222,7 @@ const log = list<AutomationLogEntry>({
   columns: [
     { key: 'at', label: 'When', kind: 'code', value: ({ at }) => at, text: ({ at }) => ftime(at) },
     { key: 'rule', label: 'Rule', value: ({ rule }) => rule },
-    { key: 'what', label: 'Case', value: ({ what }) => what, room: 2 },
+    { key: 'what', label: 'Case', value: ({ what }) => what, draw: (_, { what }) => drawCase(what), room: 2 },
     {
       key: 'res',
       label: 'Result',

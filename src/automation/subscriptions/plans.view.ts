@@ -26,10 +26,7 @@ import { withCoupon } from './subscriptions'
 const PERIODS = Object.entries(SUB_PER).map(([key, { label }]) => [key, label] as const)
 
 /** Services: goods that are counted aren't delivered by subscription. */
-const services = () =>
-  CO()
-    .items.filter(({ track }) => !track)
-    .map(({ id, name }) => [id, name] as const)
+const services = () => choicesOf(CO().items.filter(({ track }) => !track))
 
 export const planDialog = recordDialog('subPlans', {
   key: 'plan',
@@ -63,7 +60,7 @@ export const plans = list<SubscriptionPlan>({
   rows: () => CO().subPlans,
   columns: [
     { key: 'name', label: 'Plan', value: ({ name }) => name },
-    { key: 'period', label: 'Billing', kind: 'code', value: ({ period }) => SUB_PER[period]?.label },
+    { key: 'period', label: 'Billing', kind: 'code', value: ({ period }) => SUB_PER[period]?.label, words: true },
     { key: 'price', label: 'Price', kind: 'money', value: ({ price }) => num(price) },
     { key: 'tax', label: () => `${taxName(CO())} %`, kind: 'number', value: ({ tax }) => num(tax) },
     {
@@ -71,6 +68,7 @@ export const plans = list<SubscriptionPlan>({
       label: 'Free trial',
       kind: 'code',
       value: ({ trialDays }) => num(trialDays) > 0 && `${num(trialDays)} days`,
+      words: true,
     },
     {
       key: 'users',
@@ -143,8 +141,8 @@ export const coupons = list<SubscriptionCoupon>({
       draw: code => html`<b>${code}</b>`,
       badged: true,
     },
-    { key: 'off', label: 'Discount', value: coupon => cpText(CO(), coupon) },
-    { key: 'plans', label: 'Plans', value: planNames },
+    { key: 'off', label: 'Discount', value: coupon => cpText(CO(), coupon), words: true },
+    { key: 'plans', label: 'Plans', value: planNames, words: ({ plans }) => !plans.length },
     { key: 'until', label: 'Valid until', kind: 'date', value: ({ until }) => until },
     {
       key: 'used',

@@ -1,4 +1,5 @@
 import { stored } from '../../core/kinds/references'
+import { shortFor } from '../../core/language/language'
 import { isOwed, plain, qfmt } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import { typeName } from '../../core/trade/doctypes'
@@ -8,7 +9,6 @@ import { action, onClick } from '../../core/ui/actions'
 import { cancelButton, closeModal, openModal, toast } from '../../core/ui/dialogs'
 import { linked } from '../../core/ui/figures'
 import { form } from '../../core/ui/forms/form'
-import { shortFor } from '../../core/ui/language/language'
 import { CO, fdate } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
 import { type Html, html, typed } from '../../core/values/html'
@@ -43,7 +43,7 @@ const entry = form<SubEntry>('sub', [
     options({ planId }) {
       const { period } = planOf(CO(), { planId })
       const alike = CO().subPlans.filter(plan => plan.period === period)
-      return alike.map(({ id, name, price }) => [id, `${name} · ${plain(CO(), price)}`])
+      return alike.map(({ id, name, price }) => [id, typed(`${name} · ${plain(CO(), price)}`)])
     },
   },
   { key: 'qty', label: 'Quantity', kind: 'number', part: 'change' },
@@ -231,7 +231,7 @@ export const subOpen = action('subOpen', { view: 'sales' }, (id: string) => {
   const sub = subOf(id)
   begin(sub)
   const name = byId(CO().customers, sub.customerId)?.name ?? '?'
-  openModal(`${name} · ${planOf(CO(), sub).name}`, () => drawSub(subOf(id)), {
+  openModal(typed(`${name} · ${planOf(CO(), sub).name}`), () => drawSub(subOf(id)), {
     wide: true,
     nofocus: true,
     footer: () => html`${drawButtons(subOf(id))}${cancelButton('Close')}`,

@@ -1,5 +1,6 @@
 import { can, Refusal } from '../../core/access/access'
 import { JOBS, making } from '../../core/jobs'
+import { said } from '../../core/language/language'
 import { isOwed, plain } from '../../core/money/money'
 import { taxName } from '../../core/money/region'
 import { byId, whole } from '../../core/records/records'
@@ -14,7 +15,7 @@ import { list } from '../../core/ui/list/list'
 import { drawListTabs, showList, toAddTo } from '../../core/ui/list/tabs'
 import { CO, companyOpened, F, fdate, money, S } from '../../core/ui/state'
 import { monthStart, today } from '../../core/values/dates'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { NAV, VIEWS } from '../../shell/menu/menu.view'
 import { openRep } from '../../shell/reportlinks.view'
@@ -50,7 +51,7 @@ const fresh = form<NewSub>('subNew', [
     options: () =>
       CO().subPlans.map(({ id, name, price, period }) => [
         id,
-        `${name} · ${plain(CO(), price)} ${SUB_PER[period]?.label.toLowerCase()}`,
+        typed(`${name} · ${plain(CO(), price)} ${said(SUB_PER[period]?.label).toLowerCase()}`),
       ]),
   },
   { key: 'qty', label: 'Quantity (users / seats)', kind: 'number' },
@@ -119,7 +120,13 @@ const subs = list<Subscription>({
   columns: [
     { key: 'customer', label: 'Customer', value: sub => describe(CO(), sub).customer ?? '?' },
     { key: 'plan', label: 'Plan', value: sub => planOf(CO(), sub).name },
-    { key: 'period', label: 'Billing', value: sub => SUB_PER[planOf(CO(), sub).period]?.label, behind: 'plan' },
+    {
+      key: 'period',
+      label: 'Billing',
+      value: sub => SUB_PER[planOf(CO(), sub).period]?.label,
+      behind: 'plan',
+      words: true,
+    },
     { key: 'qty', label: 'Qty', kind: 'number', value: ({ qty }) => num(qty) || 1 },
     { key: 'price', label: 'Price', kind: 'money', value: sub => subPrice(CO(), sub) },
     {
@@ -127,6 +134,7 @@ const subs = list<Subscription>({
       label: 'Status',
       kind: 'code',
       value: sub => describe(CO(), sub).status,
+      words: true,
       draw: (text, { status }) =>
         html`<span class="pill" style="--c: ${SUB_ST[status]?.color ?? '#9ca3af'}">${text}</span>`,
     },

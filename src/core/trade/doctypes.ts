@@ -88,6 +88,10 @@ export const partiesOf = (type: string) => partyList(isSale({ type }) ? 'c' : 's
 /** What the company calls a kind of document. It is the user's text: escape it. */
 export const typeName = ({ settings }: Company, key: string): string => settings.typeNames[key] || (T[key]?.n ?? key)
 
+/** What people call a document: "Tax Invoice TI-12". */
+export const docName = (company: Company, { type, number }: Typed & { number: string }) =>
+  `${typeName(company, type)} ${number}`
+
 /** Words that can be stamped on a printed document. */
 export const STAMPS = [
   '',

@@ -4,7 +4,7 @@ import type { Called } from './forms/options'
 
 /** A figure that stands above a list: what it is, how much, and what it is made of. */
 export interface Figures {
-  label: string
+  label: Called
   value: string
   note?: string | Html | false
   /** Tells more where the pointer is, if that isn't the note. */

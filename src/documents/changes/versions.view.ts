@@ -3,7 +3,7 @@ import { docTotals } from '../../core/trade/documents'
 import { action, onClick } from '../../core/ui/actions'
 import { askConfirm, closeModal, openModal, toast } from '../../core/ui/dialogs'
 import { CO, counted, ftime, money } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { editing, getD, getFor, viewing } from '../access.view'
 import { preview, previewButtons } from '../output/preview.view'
 import { restoreVersion, versionId } from './versions'
@@ -35,7 +35,7 @@ function drawVersions(id: string): Html {
     return html`
       <li>
         <span>
-          <b>${ftime(at)}</b>${by && html` · <bdi>${by}</bdi>`}
+          <b>${ftime(at)}</b>${by && html` · <bdi>${typed(by)}</bdi>`}
           <span class="muted"> · total ${money(total, snap.cur)} · ${counted(snap.lines.length, 'line')}</span>
         </span>
         <div class="row">

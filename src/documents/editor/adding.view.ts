@@ -14,7 +14,7 @@ import { form } from '../../core/ui/forms/form'
 import { recordEditors } from '../../core/ui/forms/records'
 import { perform, render } from '../../core/ui/page'
 import { CO, counted, S } from '../../core/ui/state'
-import { html } from '../../core/values/html'
+import { html, typed } from '../../core/values/html'
 import { readNumber } from '../../core/values/values'
 import { MENU_ITEMS } from '../../shell/menu/menubar.view'
 import { getD } from '../access.view'
@@ -110,11 +110,11 @@ function drawPick(item: Item) {
   return html`
     <tr id="pick-${id}" data-rid="${id}">
       <td>
-        <input id="pick-${id}-on" type="checkbox" tabindex="-1" aria-label="${name}" ${qty !== undefined && 'checked'}
+        <input id="pick-${id}-on" type="checkbox" tabindex="-1" aria-label="${typed(name)}" ${qty !== undefined && 'checked'}
           ${onChange(pickTick, ROW, CHECKED)}>
       </td>
-      <td title="${name}"><span dir="auto">${name}</span> <span class="muted small">${code}</span></td>
-      <td class="n muted">${track && html`stock ${qfmt(CO(), stockQty(CO(), id))} ${unit}`}</td>
+      <td title="${typed(name)}"><span dir="auto">${typed(name)}</span> <span class="muted small">${typed(code)}</span></td>
+      <td class="n muted">${track && html`stock ${qfmt(CO(), stockQty(CO(), id))} ${typed(unit)}`}</td>
       <td class="n">${plain(CO(), price)}</td>
       <td>
         <input id="pick-${id}-qty" class="n" inputmode="decimal" autocomplete="off" placeholder="1" aria-label="Qty"

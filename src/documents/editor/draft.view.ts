@@ -4,7 +4,7 @@ import { defaultTaxRate } from '../../core/money/region'
 import { byId } from '../../core/records/records'
 import { settingSteps } from '../../core/settings/changesettings'
 import type { Settings } from '../../core/settings/settings'
-import { hasPrices, partiesOf, typeName } from '../../core/trade/doctypes'
+import { docName, hasPrices, partiesOf } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
 import { isUsed, nextNumber } from '../../core/trade/numbering'
 import { action, onClick } from '../../core/ui/actions'
@@ -43,7 +43,7 @@ declare module '../../core/ui/state' {
 /** What the user goes on with once he has saved a document. `previous` is the version that it took the place of. */
 export const docNext: ((doc: Doc, previous?: Doc) => unknown)[] = []
 
-const nameOf = (doc: Doc) => patternOf(doc)?.called ?? `${typeName(CO(), doc.type)} ${doc.number}`
+const nameOf = (doc: Doc) => patternOf(doc)?.called ?? docName(CO(), doc)
 
 /** What is written like a document and is none: it is kept to make others from it. */
 export interface Pattern {

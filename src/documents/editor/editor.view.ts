@@ -9,7 +9,7 @@ import { onClick } from '../../core/ui/actions'
 import { attempt } from '../../core/ui/attempt'
 import { openDialogs } from '../../core/ui/dialogs'
 import { CO, companyOpened, F, KEPT, money, S, SET } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { SHORTCUTS } from '../../shell/menu/keys.view'
 import { startScreen, VIEW_PARENT, VIEWS } from '../../shell/menu/menu.view'
@@ -55,7 +55,7 @@ function drawStanding(doc: Doc): Html | false {
   return html`
     <span class="muted small">
       Balance ${money(partyBalance(CO(), side, party.id))} ${cheques && `· ${cheques}`} ${limit > 0 && html`· limit ${money(limit)}`}
-      ${list && html`· price list: ${list.name}`}
+      ${list && html`· price list: ${typed(list.name)}`}
     </span>`
 }
 
@@ -144,7 +144,7 @@ export function install() {
     const drawn = html`${pattern && html`<p class="note">${pattern.notice}</p>`}${drawEditor(doc)}`
     return {
       title: pattern?.title ?? `${isNew(doc) ? 'New' : 'Edit'} ${typeName(CO(), doc.type)}`,
-      sub: `${doc.number} · ${doc.partyName || `choose a ${isSale(doc) ? 'customer' : 'supplier'}`}`,
+      sub: html`${typed(doc.number)} · ${doc.partyName ? typed(doc.partyName) : `choose a ${isSale(doc) ? 'customer' : 'supplier'}`}`,
       color: T[doc.type]?.c,
       stay: true,
       tools: pattern ? undefined : drawDocTools(),

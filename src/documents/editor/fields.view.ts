@@ -44,7 +44,7 @@ const drawExtra = ({ type, extra = {} }: Doc): Html =>
   html`${docFieldsOf(CO(), type).map(
     (label, at) => html`
       <div class="field">
-        <label for="d-extra${at}">${label}</label>
+        <label for="d-extra${at}"><bdi>${typed(label)}</bdi></label>
         <input id="d-extra${at}" dir="auto" value="${extra[label]}" ${onInput(dExtra, label, VALUE)}>
       </div>`,
   )}`
@@ -61,7 +61,7 @@ function drawAddresses(doc: Doc): Html {
   return html`
     <select class="link" aria-label="Saved addresses" ${onChange(dShip, VALUE)}>
       <option value="">pick saved…</option>
-      ${places.map(place => html`<option value="${place}">${place.split('\n')[0]}</option>`)}
+      ${places.map(place => html`<option value="${place}">${typed(place.split('\n')[0])}</option>`)}
     </select>`
 }
 
@@ -83,7 +83,7 @@ export const drawSavedNotes = (): Html | false =>
   html`
     <select class="low push" aria-label="insert saved note…" ${onChange(insNote, VALUE)}>
       <option value="">insert saved note…</option>
-      ${SET().noteLib.map(({ name }, at) => html`<option value="${at}">${name}</option>`)}
+      ${SET().noteLib.map(({ name }, at) => html`<option value="${at}">${typed(name)}</option>`)}
     </select>`
 
 function tellRate({ cur, date }: Doc, found?: RateOn) {

@@ -5,7 +5,7 @@ import { action, onClick } from '../../core/ui/actions'
 import { askConfirm, closeModal, openModal } from '../../core/ui/dialogs'
 import { tPill } from '../../core/ui/pills'
 import { CO, fdate, S } from '../../core/ui/state'
-import { html } from '../../core/values/html'
+import { html, typed } from '../../core/values/html'
 import { firstBy, inOrder } from '../../core/values/values'
 import { editing, getD, getFor, viewing } from '../access.view'
 import { fillFrom } from '../changes/copying'
@@ -37,8 +37,8 @@ const genFromModal = action(
     const drawRow = ({ id, type, number, partyName, date }: Doc) => html`
       <tr id="from-${id}">
         <td>${tPill(type)}</td>
-        <td>${number}</td>
-        <td dir="auto" title="${partyName}">${partyName}</td>
+        <td>${typed(number)}</td>
+        <td dir="auto" title="${typed(partyName)}">${typed(partyName)}</td>
         <td>${fdate(date)}</td>
         <td><button class="btn low" ${onClick(doGenFrom, id)}>Copy items</button></td>
       </tr>`

@@ -16,7 +16,8 @@ import { choicesOf } from '../../core/ui/forms/options'
 import type { RowAction } from '../../core/ui/list/table'
 import { CO, F, SET } from '../../core/ui/state'
 import { shortDay } from '../../core/values/dates'
-import { html } from '../../core/values/html'
+import { called } from '../../core/values/given'
+import { html, typed } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { offeredBatches } from '../../inventory/godowns/godowns.view'
 import { offeredRates } from '../../tax/rates.view'
@@ -35,7 +36,7 @@ function stockNote(line: DocLine) {
   if (!item?.track) return false
   const left = stockQty(CO(), item.id, undefined, whOf(line))
   const look = left <= 0 ? 'bad' : left <= num(item.reorder) && 'warn'
-  return html`<span class="${look}">In stock: ${qfmt(CO(), left)} ${item.unit}</span>`
+  return html`<span class="${look}">In stock: ${qfmt(CO(), left)} ${typed(item.unit)}</span>`
 }
 
 function chooseItem(line: DocLine, before: unknown) {
@@ -170,7 +171,10 @@ export const lineFields: LineField<DocLine>[] = [
     options: ({ wh: chosen }) => {
       const own = byId(CO().warehouses, getD().wh)
       // The document may have been given the godown of the line since.
-      return [['', own?.name ?? '—'], ...choicesOf(CO().warehouses.filter(wh => wh !== own || wh.id === chosen))]
+      return [
+        ['', own ? called(own.name) : '—'],
+        ...choicesOf(CO().warehouses.filter(wh => wh !== own || wh.id === chosen)),
+      ]
     },
     when: () => F('stock') && F('wh'),
   },

@@ -74,7 +74,7 @@ export function install() {
   editorFolds.push({
     key: 'ph',
     title: 'Photo attachments',
-    says: doc => (photosOf(doc).length ? `${photosOf(doc).length} · printed on extra pages` : ''),
+    says: doc => (photosOf(doc).length ? [String(photosOf(doc).length), 'printed on extra pages'] : []),
     hint: 'printed on extra pages',
     draw: drawPhotos,
   })

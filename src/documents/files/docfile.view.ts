@@ -1,6 +1,6 @@
 import { Refusal } from '../../core/access/access'
 import { addAfter } from '../../core/records/lists'
-import { typeName } from '../../core/trade/doctypes'
+import { docName } from '../../core/trade/doctypes'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { toast } from '../../core/ui/dialogs'
 import { chooseFile } from '../../core/ui/output/choosefile'
@@ -37,7 +37,7 @@ async function docLoadText(file: File) {
   let told = ''
   const isOpen = await openDraft(() => {
     const { doc } = readDocFile(CO(), text)
-    told = `${typeName(CO(), doc.type)} ${number} as a new draft${doc.partyId && ` for ${doc.partyName}`}`
+    told = `${docName(CO(), { ...doc, number })} as a new draft${doc.partyId && ` for ${doc.partyName}`}`
     return doc
   })
   if (isOpen) toast(`Loaded ${told} – check and save`, 'ok')

@@ -6,7 +6,7 @@ import { icon } from '../../core/ui/icons'
 import { drawButton } from '../../core/ui/list/table'
 import { saveFile } from '../../core/ui/output/save'
 import { S } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { getD } from '../access.view'
 import {
   type AttachedFile,
@@ -61,7 +61,7 @@ export function drawFiles(doc: Doc, kind: FileKind, add: string): Html {
   const files = filesOf(doc, kind)
   const drawFile = ({ name, size }: AttachedFile, at: number) => html`
     <li>
-      <span dir="auto" title="${name}">${icon('paperclip')} ${name}</span>
+      <span dir="auto" title="${typed(name)}">${icon('paperclip')} ${typed(name)}</span>
       <small class="muted">${fmtSize(size)}</small>
       ${at > 0 && drawButton('Up', 'arrow-up', onClick(ebxMove, kind, at, -1))}
       ${at < files.length - 1 && drawButton('Down', 'arrow-down', onClick(ebxMove, kind, at, 1))}

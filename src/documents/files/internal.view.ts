@@ -3,10 +3,10 @@ import type { Doc } from '../../core/trade/documents'
 import { action, onChange, onClick, VALUE } from '../../core/ui/actions'
 import { askText } from '../../core/ui/dialogs'
 import { storedForm } from '../../core/ui/forms/form'
-import { named } from '../../core/ui/forms/options'
+import { typedNames } from '../../core/ui/forms/options'
 import { icon } from '../../core/ui/icons'
 import { CO, ftime, S, SET } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { lockable, SET_CARDS, settingsForm } from '../../shell/settings.view'
 import { editing, getD } from '../access.view'
 import { editorFolds } from '../editor/folds.view'
@@ -32,7 +32,7 @@ const drawStatus = ({ intl: { status = '' } = {} }: Doc): Html => html`
     <label for="d-intl">Internal status</label>
     <span><button class="link" title="Add a status to the list" ${onClick(ebxStatusAdd)}>+ New</button></span>
     <select id="d-intl" ${onChange(ebxPriv, 'status', VALUE)}>
-      ${[['', '–'], ...named([...new Set([...SET().privStatuses, ...(status ? [status] : [])])])].map(
+      ${[['', '–'] as const, ...typedNames([...new Set([...SET().privStatuses, ...(status ? [status] : [])])])].map(
         ([value, name]) => html`<option value="${value}" ${value === status && 'selected'}>${name}</option>`,
       )}
     </select>
@@ -104,27 +104,28 @@ export function install() {
     {
       key: 'pdfs',
       title: 'PDF attachments',
-      says: doc =>
-        filesOf(doc, 'pdfs')
-          .map(({ name }) => name)
-          .join(' · '),
+      says: doc => filesOf(doc, 'pdfs').map(({ name }) => typed(name)),
       hint: 'joined to the end of the PDF',
       draw: drawAttachments,
     },
     {
       key: 'intl',
       title: 'Internal status & files',
-      says: doc => [doc.intl?.status, ...filesOf(doc, 'files').map(({ name }) => name)].filter(Boolean).join(' · '),
+      says: doc => [
+        doc.intl?.status ? typed(doc.intl.status) : '',
+        ...filesOf(doc, 'files').map(({ name }) => typed(name)),
+      ],
       hint: 'never printed',
       draw: drawInternal,
     },
   )
   docs.badges.push(
-    ({ intl }) => Boolean(intl?.status) && html`<span class="pill">${intl?.status}</span>`,
+    ({ intl }) => Boolean(intl?.status) && html`<span class="pill">${typed(intl?.status)}</span>`,
     doc =>
       filesOf(doc, 'pdfs').length > 0 &&
       html`<span class="muted small" title="PDF attachments">${icon('paperclip')}${filesOf(doc, 'pdfs').length}</span>`,
-    doc => noteOf(doc) !== '' && html`<span class="muted small" title="${doc.priv}">${noteOf(doc)}</span>`,
+    doc =>
+      noteOf(doc) !== '' && html`<span class="muted small" title="${typed(doc.priv)}">${typed(noteOf(doc))}</span>`,
   )
   SET_CARDS.push({ tab: 'docopt', draw: drawStatuses }, { tab: 'docopt', draw: drawSecurity })
 }

@@ -7,7 +7,7 @@ import { action, onClick, ROW } from '../../core/ui/actions'
 import { closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/forms/form'
 import { CO } from '../../core/ui/state'
-import { html } from '../../core/values/html'
+import { html, typed } from '../../core/values/html'
 import { MENU_ITEMS } from '../../shell/menu/menubar.view'
 import { getFor, printing } from '../access.view'
 import { docs } from '../lists/documents.view'
@@ -27,7 +27,7 @@ const choices = form<Choices>('qe', [
     draw: ({ dir }) => html`
       <div class="field full">
         <span>Folder</span>
-        <div class="row"><b dir="auto">${dir || '(not chosen)'}</b><button class="btn push" ${onClick(qePick)}>Browse</button></div>
+        <div class="row"><b dir="auto">${dir ? typed(dir) : '(not chosen)'}</b><button class="btn push" ${onClick(qePick)}>Browse</button></div>
       </div>`,
   },
   {

@@ -3,12 +3,12 @@ import { qfmt } from '../../core/money/money'
 import type { Doc } from '../../core/trade/documents'
 import { action, onClick } from '../../core/ui/actions'
 import { askConfirm, askText, cancelButton, openModal } from '../../core/ui/dialogs'
-import { named } from '../../core/ui/forms/options'
+import { typedNames } from '../../core/ui/forms/options'
 import { icon } from '../../core/ui/icons'
 import type { Filter } from '../../core/ui/list/filters'
 import { stateOf } from '../../core/ui/list/state'
 import { CO, S } from '../../core/ui/state'
-import { html } from '../../core/values/html'
+import { html, typed } from '../../core/values/html'
 import { MENU_ITEMS } from '../../shell/menu/menubar.view'
 import { SET_CARDS, settingsForm } from '../../shell/settings.view'
 import { docFields, docForm, isNew } from '../editor/fields.view'
@@ -44,7 +44,7 @@ export const inFolder = (all: string): Filter<Doc> => ({
   label: 'Folder',
   options() {
     const folders = docFolders(CO())
-    return folders.length ? [['', all], [NONE, NONE], ...named(folders)] : []
+    return folders.length ? [['', all], [NONE, NONE], ...typedNames(folders)] : []
   },
   keeps: chosen => (chosen === NONE ? ({ folder }) => !folder : ({ folder }) => liesIn(chosen, folder)),
 })
@@ -101,8 +101,8 @@ const fmMove = action('fmMove', EDIT, (by: -1 | 1) => {
 })
 
 const drawFolder = (path: string) => html`
-  <button class="entry" ${path === S.folder && html`aria-current="true"`} title="${path}" style="padding-inline-start: ${8 + 22 * depthOf(path)}px" ${onClick(fmPick, path)}>
-    ${icon('folder-open')}<span dir="auto">${folderName(path)}</span><span class="muted push">${qfmt(CO(), countIn(CO(), path))}</span>
+  <button class="entry" ${path === S.folder && html`aria-current="true"`} title="${typed(path)}" style="padding-inline-start: ${8 + 22 * depthOf(path)}px" ${onClick(fmPick, path)}>
+    ${icon('folder-open')}<span dir="auto">${typed(folderName(path))}</span><span class="muted push">${qfmt(CO(), countIn(CO(), path))}</span>
   </button>`
 
 function drawManager() {
@@ -142,7 +142,7 @@ const newFolder = action('newFolder', EDIT, async () => {
   docForm.set('folder', path)
 })
 
-const typed = settingsForm(
+const paths = settingsForm(
   'folders',
   [
     {
@@ -158,7 +158,7 @@ const typed = settingsForm(
 const drawSetting = () => html`
   <section class="topic">
     <h2>Document folders</h2>
-    ${typed()}
+    ${paths()}
     <div><button class="btn" ${onClick(folderMgr)}>Folder Management</button></div>
   </section>`
 
@@ -168,7 +168,7 @@ export function install() {
     key: 'folder',
     label: 'Folder',
     part: 'doc',
-    options: () => [['', '– none –'], ...named(docFolders(CO()))],
+    options: () => [['', '– none –'], ...typedNames(docFolders(CO()))],
     beside: () => html`<button class="link" ${onClick(newFolder)}>+ New</button>`,
     when: () => docFolders(CO()).length > 0 || !refusal(EDIT),
   })

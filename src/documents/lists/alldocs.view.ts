@@ -1,6 +1,6 @@
 import { can } from '../../core/access/access'
 import { qfmt } from '../../core/money/money'
-import { BUY_TYPES, hasPrices, SALES_TYPES, T, typeName } from '../../core/trade/doctypes'
+import { BUY_TYPES, docName, hasPrices, SALES_TYPES, T, typeName } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
 import { overdueSales, statusOf, totalsOf } from '../../core/trade/figures'
 import { action, doClick, mayClick, onClick, ROW } from '../../core/ui/actions'
@@ -12,7 +12,7 @@ import { list } from '../../core/ui/list/list'
 import { statusName } from '../../core/ui/pills'
 import { CO, SET } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
-import { html } from '../../core/values/html'
+import { html, typed } from '../../core/values/html'
 import { LETTERS } from '../../shell/menu/letters.view'
 import { mayView, NAV, VIEW_PARENT, VIEWS } from '../../shell/menu/menu.view'
 import { MENU_ITEMS } from '../../shell/menu/menubar.view'
@@ -53,7 +53,6 @@ const docDo = action('docDo', {}, (id: string, key: string) => {
 
 /** Everything that can be done with a document, without opening it. */
 const docMore = action('docMore', viewing, (id: string) => {
-  const { type, number } = getD(id)
   const actions = () =>
     docs.actions.filter(({ on, when }) => mayClick(on, id) && (!when || attempt(() => when(getD(id)))))
   const body = () => html`
@@ -63,7 +62,7 @@ const docMore = action('docMore', viewing, (id: string) => {
           html`<button class="btn ${key === 'del' && 'del'}" ${onClick(docDo, id, key)}>${icon(name)} ${full}</button>`,
       )}
     </div>`
-  openModal(`${typeName(CO(), type)} ${number}`, body, { nofocus: true, footer: () => cancelButton('Close') })
+  openModal(docName(CO(), getD(id)), body, { nofocus: true, footer: () => cancelButton('Close') })
 })
 
 export const allDocs = list<Doc>({
@@ -80,6 +79,7 @@ export const allDocs = list<Doc>({
       label: 'Type',
       kind: 'code',
       value: ({ type }) => typeName(CO(), type),
+      words: true,
       draw: (name, { type }) => html`<span class="kind" style="--c: ${T[type]?.c}">${name}</span>`,
     },
     { ...numberColumn, draw: undefined, badged: true, seekBy: 'By Number' },
@@ -109,6 +109,7 @@ export const allDocs = list<Doc>({
         const status = statusOf(CO(), doc)
         return TOLD.includes(status) ? status.toUpperCase() : ''
       },
+      words: ({ intl }) => !intl?.status,
       draw: (text, doc) => html`<span class="pill ${!doc.intl?.status && `st-${statusOf(CO(), doc)}`}">${text}</span>`,
       extra: true,
     },
@@ -129,7 +130,7 @@ export const allDocs = list<Doc>({
       options: () => [
         ['', '-- All Status --'],
         ...STATUSES.map(status => [status, statusName(status)] as const),
-        ...SET().privStatuses.map(status => [OWN + status, status] as const),
+        ...SET().privStatuses.map(status => [OWN + status, typed(status)] as const),
       ],
       keeps: chosen => doc =>
         chosen.startsWith(OWN) ? doc.intl?.status === chosen.slice(2) : statusOf(CO(), doc) === chosen,

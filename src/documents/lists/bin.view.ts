@@ -4,7 +4,7 @@ import { allBy, byId, whole } from '../../core/records/records'
 import { storeLoaded } from '../../core/saving/loading'
 import { changeSettings } from '../../core/settings/changesettings'
 import { ST } from '../../core/store'
-import { hasPrices, typeName } from '../../core/trade/doctypes'
+import { docName, hasPrices } from '../../core/trade/doctypes'
 import { type BinEntry, docTotals } from '../../core/trade/documents'
 import { wasOnAccount } from '../../core/trade/onaccount'
 import { action, onChange, onClick, ROW, VALUE } from '../../core/ui/actions'
@@ -12,7 +12,7 @@ import { askConfirm, toast } from '../../core/ui/dialogs'
 import { list } from '../../core/ui/list/list'
 import { CO, money, SET } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
-import { html } from '../../core/values/html'
+import { html, typed } from '../../core/values/html'
 import { binCards, binTop } from '../../shell/bin.view'
 import { bandActs } from '../../shell/window.view'
 import { editing, getFor, moduleOf, passes, withoutLocked } from '../access.view'
@@ -27,10 +27,10 @@ export const delDoc = action(
     const company = CO()
     const found = await getFor('delete', id)
     if (!found) return
-    const { type, number } = demandDeletable(company, found)
+    const doc = demandDeletable(company, found)
     const payments = allBy(company.payments, 'docId', id)
     const question = [
-      `Move ${typeName(company, type)} ${number} to the recycle bin?`,
+      `Move ${docName(company, doc)} to the recycle bin?`,
       payments.length > 0 && 'Its payments go with it and come back if you restore it.',
       payments.some(wasOnAccount) && 'Money on account that it used is free again.',
     ]
@@ -65,7 +65,7 @@ const purgeDoc = action(
     if (!entry || !(await passes(entry, 'delete'))) return
     const { number, partyName } = entry
     const question = 'Delete this document for good? This cannot be undone.'
-    if (await askConfirm(question, 'Delete', `${number} · ${partyName}`)) purgeDocuments(company, id)
+    if (await askConfirm(question, 'Delete', typed(`${number} · ${partyName}`))) purgeDocuments(company, id)
   },
 )
 

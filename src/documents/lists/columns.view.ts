@@ -21,6 +21,7 @@ export const typeColumn: Column<Doc> = {
   label: 'Type',
   kind: 'code',
   value: ({ type }) => typeName(CO(), type),
+  words: true,
   draw: (_, { type }) => tPill(type),
 }
 

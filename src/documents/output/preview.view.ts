@@ -1,6 +1,6 @@
 import { taxName } from '../../core/money/region'
 import { byId } from '../../core/records/records'
-import { isPayable, typeName } from '../../core/trade/doctypes'
+import { docName, isPayable } from '../../core/trade/doctypes'
 import { type Doc, heldAs } from '../../core/trade/documents'
 import { docOwed, docStatus, type Payment, payFor } from '../../core/trade/payments'
 import { action, byKeys, onClick } from '../../core/ui/actions'
@@ -9,7 +9,7 @@ import { cancelButton, openModal } from '../../core/ui/dialogs'
 import { preview as drawPreview } from '../../core/ui/output/preview'
 import { stPill, tPill } from '../../core/ui/pills'
 import { CO, fdate, KEPT, money } from '../../core/ui/state'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { docPages, paperFor } from '../../printing/render'
 import { getFor, getShown, viewing } from '../access.view'
 import { convertModal, dupDoc } from '../changes/copying.view'
@@ -63,7 +63,7 @@ function drawHead(doc: Doc, isStored: boolean): Html {
     <div class="row">
       ${tPill(doc.type)}
       ${isStored ? stPill(docStatus(company, doc)) : html`<span class="pill">Unsaved preview</span>`}
-      <b dir="auto">${doc.partyName}</b>
+      <b dir="auto">${typed(doc.partyName)}</b>
       ${counts && payFor(company, doc).map(drawPayment)}
       <span class="row push">
         ${counts && html`<span>Balance <b>${money(docOwed(company, doc), doc.cur)}</b></span>`}
@@ -75,7 +75,7 @@ function drawHead(doc: Doc, isStored: boolean): Html {
 const drawPages = (doc: Doc) => drawPreview('paper', docPages(CO(), doc), paperFor(CO(), doc.type))
 
 /** Only shows what a document would look like that isn't there yet. */
-export const showPaper = (title: string, doc: Doc) =>
+export const showPaper = (title: Html, doc: Doc) =>
   openModal(title, () => drawPages(doc), { wide: true, nofocus: true, footer: () => cancelButton('Close') })
 
 const drawNotice = (text?: string | false) => text && html`<p class="note warn">${text}</p>`
@@ -103,7 +103,6 @@ function drawButtons(id: string, doc: Doc): Html {
 export const preview = action('preview', viewing, async (id = '') => {
   const shown = await getFor('view', id)
   if (!shown) return
-  const { type, number } = shown
   const body = () => {
     const [company, doc] = [CO(), getShown(id)]
     const isStored = byId(company.docs, id) !== undefined
@@ -112,7 +111,7 @@ export const preview = action('preview', viewing, async (id = '') => {
       ${isStored && previewNotices.map(notice => drawNotice(attempt(() => notice(doc))))}
       ${drawPages(doc)}`
   }
-  openModal(`${typeName(CO(), type)} ${number}`, body, {
+  openModal(docName(CO(), shown), body, {
     wide: true,
     nofocus: true,
     footer: () => drawButtons(id, getShown(id)),

@@ -1,8 +1,8 @@
+import { learn, wordLists } from '../../core/language/language'
+import type { Words } from '../../core/language/words'
 import { COUNTRIES } from '../../core/money/countries'
 import { action, onClick } from '../../core/ui/actions'
-import { cancelButton, closeAllModals, openModal, toast } from '../../core/ui/dialogs'
-import { learn, wordLists } from '../../core/ui/language/language'
-import type { Words } from '../../core/ui/language/words'
+import { cancelButton, finish, openModal, toast } from '../../core/ui/dialogs'
 import { applyUI, UIP, UIPset } from '../../core/ui/prefs'
 import { html, typed } from '../../core/values/html'
 import { MENU_ITEMS } from '../../shell/menu/menubar.view'
@@ -25,21 +25,21 @@ function wordsOf(code: 'ar' | 'ur', subjects: Record<string, Words>): Words {
 const langNow = () => LANGS.find(([code]) => code === UIP().lang) ?? LANGS[0]
 
 const langSet = action('langSet', { signedOut: true }, async (code: (typeof LANGS)[number][0]) => {
-  await learn(code)
+  // Whatever else is open stays, with all that was typed there.
+  await finish(learn(code))
   UIPset(prefs => Object.assign(prefs, { lang: code }))
   applyUI()
-  closeAllModals()
   toast(langNow()[1], 'ok')
 })
 
-const drawNames = () =>
+const drawNames = (look = '') =>
   LANGS.map(
     ([code, name]) =>
-      html`<button class="btn" lang="${code}" aria-pressed="${String(code === langNow()[0])}" ${onClick(langSet, code)}>${typed(name)}</button>`,
+      html`<button class="${look}" lang="${code}" aria-pressed="${String(code === langNow()[0])}" ${onClick(langSet, code)}>${typed(name)}</button>`,
   )
 
 const drawPicker = () => html`
-  <div class="types">${drawNames()}</div>
+  <div class="types">${drawNames('btn')}</div>
   <p class="note">Screens only, on this computer. Printed documents keep their own layout language. A native speaker should check the wording before customers use it.</p>`
 
 const langPick = action('langPick', { signedOut: true }, () =>

@@ -10,7 +10,7 @@ import { drawListTabs, type ListTab } from '../../core/ui/list/tabs'
 import { CO, F, fdate, money, S } from '../../core/ui/state'
 import { monthStart, monthText, today } from '../../core/values/dates'
 import { called, isGiven } from '../../core/values/given'
-import { type Html, html } from '../../core/values/html'
+import { type Html, html, typed } from '../../core/values/html'
 import { num } from '../../core/values/values'
 import { go, NAV, VIEWS } from '../../shell/menu/menu.view'
 import { bandActs } from '../../shell/window.view'
@@ -63,7 +63,7 @@ const dueText = (fund: CashAccount) => {
 const drawBoxes = () =>
   drawFigures(
     funds(CO()).map(fund => ({
-      label: [fund.name, fund.custodian].filter(Boolean).join(' · '),
+      label: typed([fund.name, fund.custodian].filter(Boolean).join(' · ')),
       value: money(accBalance(CO(), fund.id)),
       note: dueText(fund),
       on: onClick(openFund, fund.id),

@@ -88,7 +88,7 @@ function drawColumns() {
   }
   return lockable(html`
     <div class="tbl"><table class="typed">
-      <thead><tr><th>Column</th><th>Width in mm (empty = automatic)</th><th>Order</th></tr></thead>
+      <thead><tr><th>Column</th><th>Width in mm (empty = automatic)</th><th>Position</th></tr></thead>
       <tbody>${order.map(drawRow)}</tbody>
     </table></div>`)
 }

@@ -5,7 +5,7 @@ import { derived, derivedFor } from '../../core/records/derived'
 import { choose } from '../../core/records/records'
 import { recordsThat } from '../../core/records/those'
 import { firstSettings } from '../../core/settings/settings'
-import { typeName } from '../../core/trade/doctypes'
+import { docName, typeName } from '../../core/trade/doctypes'
 import { type Doc, live } from '../../core/trade/documents'
 import { totalsOf } from '../../core/trade/figures'
 import { action, CHECKED, FILES, onChange, onClick, onFiles, ROW } from '../../core/ui/actions'
@@ -96,7 +96,7 @@ const einvFile = action('einvFile', BILLS, async ([file]: File[]) => {
   const company = CO()
   const bill = einvImportXML(company, await file.text(), 'file')
   if (!bill) throw new Refusal('This e-invoice is already in your books')
-  toast(`${typeName(company, bill.type)} ${bill.number} made from the e-invoice`, 'ok')
+  toast(`${docName(company, bill)} made from the e-invoice`, 'ok')
 })
 
 const einvOn = action('einvOn', EDIT, (on: boolean) => choose(CO(), { einvCheck: on }))

@@ -5,10 +5,14 @@ import { perform } from '../page'
 
 export const isForward = (key: string) => (key === 'ArrowRight') === (document.dir !== 'rtl')
 
+/** Where the window goes from right to left, fields go by their first letter, and figures to the right. */
+const goesRight = (field: HTMLInputElement) =>
+  getComputedStyle(field).direction === 'ltr' || !/^\P{L}*\p{Script=Arabic}/u.test(field.value)
+
 /** Whether the caret can't go further in its text. */
 function isAtEdge(field: HTMLElement, key: string): boolean {
   if (!(field instanceof HTMLInputElement)) return true
-  const toEnd = (key === 'ArrowRight') === (getComputedStyle(field).direction === 'ltr')
+  const toEnd = (key === 'ArrowRight') === goesRight(field)
   const edge = toEnd ? field.value.length : 0
   return field.selectionStart === edge && field.selectionEnd === edge
 }

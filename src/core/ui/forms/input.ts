@@ -1,6 +1,7 @@
 import { type Access, Refusal, refusal } from '../../access/access'
 import { inText, kindOf } from '../../kinds/collections'
 import { targetsOf } from '../../kinds/references'
+import { tongue } from '../../language/language'
 import { curDec } from '../../money/money'
 import { type Html, html } from '../../values/html'
 import { num, readNumber, toggled } from '../../values/values'
@@ -8,6 +9,7 @@ import { type Action, action, CHECKED, onChange, onInput, VALUE } from '../actio
 import { toast } from '../dialogs'
 import { fieldWith } from '../far'
 import { enter } from '../focus'
+import { readIn } from '../list/letters'
 import { CO, S, wordsOf } from '../state'
 import { type Choice, type Choosable, choose, unchosen } from './choose'
 import { dayField, monthField, noDay, timeField } from './day'
@@ -15,6 +17,10 @@ import type { Called } from './options'
 
 /** Holds a list of texts, one a line. Empty lines go. */
 type TextList = 'list'
+
+/** The browser goes by the first choice. From right to left, a chosen Latin name would lose its beginning. */
+const wayOf = (chosen?: Called) =>
+  tongue() && chosen ? (/^\P{L}*[a-z]/iu.test(readIn(html`${chosen}`)) ? 'ltr' : 'rtl') : 'auto'
 
 /** Something of a record that a user fills in, in a form or on a line. */
 export interface Input<Row> {
@@ -217,8 +223,9 @@ export function inputDrawer<Row extends object, Args extends unknown[]>(
       const choices = offered.some(([value]) => value === text)
         ? offered
         : [[text, heldText(key, text)] as const, ...offered]
+      const chosen = choices.find(([value]) => value === text)?.[1]
       return html`
-        <select id="${id}" dir="auto" title="${choices.find(([value]) => value === text)?.[1]}" ${more}>
+        <select id="${id}" dir="${wayOf(chosen)}" title="${chosen}" ${more}>
           ${choices.map(([value, words]) => html`<option value="${value}" ${value === text && 'selected'}>${words}</option>`)}
         </select>`
     }

@@ -1,8 +1,9 @@
+import { said } from '../../language/language'
 import { type Html, html } from '../../values/html'
 import { action, onChange, onClick, ROW } from '../actions'
 import { farRows, fieldWith, rowWith } from '../far'
 import { enter } from '../focus'
-import { digitWidth } from '../list/letters'
+import { boldWidthOf, digitWidth } from '../list/letters'
 import { drawButton, type RowAction } from '../list/table'
 import { render } from '../page'
 import { wordsOf } from '../state'
@@ -36,6 +37,10 @@ export type LineField<Line> = (Input<Line> | Told<Line>) & {
   /** What follows when it is left with another text. */
   left?: (line: Line) => void
 }
+
+/** What other languages call it may be longer than what is typed there. Heads have smaller letters. */
+const lettersOf = <Line>({ letters, label }: LineField<Line>) =>
+  letters && Math.max(letters, 0.93 * boldWidthOf(said(wordsOf(label))))
 
 const isInput = <Line>(field: LineField<Line>): field is Input<Line> => !('draw' in field)
 
@@ -150,7 +155,7 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
     const inRow = () => seen.filter(({ key }) => !places.get(key))
     const letter = digitWidth()
     const least = (most = 9) =>
-      inRow().reduce((sum, { letters, room = 1 }) => sum + (letters ?? most * room) * letter + 20, 0)
+      inRow().reduce((sum, field) => sum + (lettersOf(field) ?? most * (field.room ?? 1)) * letter + 20, 0)
     // Beside the table there are the edges of the page and of its card.
     const room = (document.querySelector<HTMLElement>('#main')?.offsetWidth || Number.POSITIVE_INFINITY) - 36
     for (const { key, tucked } of seen)
@@ -167,8 +172,8 @@ export function lines<Line extends object>({ key, lines, blank, fields, actions 
   }
 
   function lookOf(field: LineField<Line>): Html {
-    const { letters, room = 1 } = field
-    const width = letters ? `width: calc(${letters} * var(--ch) + 20px)` : `flex: ${room}`
+    const letters = lettersOf(field)
+    const width = letters ? `width: calc(${letters} * var(--ch) + 20px)` : `flex: ${field.room ?? 1}`
     return html`class="${isNumber(field) && 'n'} ${isInput(field) && field.of && !field.into && 'lead'}" style="${width}"`
   }
 

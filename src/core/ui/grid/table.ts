@@ -1,6 +1,6 @@
+import { said, tongue } from '../../language/language'
 import { type Html, html, type Typed, typed } from '../../values/html'
-import { said } from '../language/language'
-import { digitWidth } from '../list/letters'
+import { boldWidthOf, digitWidth, widthOf } from '../list/letters'
 
 /** A column of cells. What has `set` can be typed into. */
 export interface GridColumn<Row> {
@@ -113,6 +113,14 @@ export function frameOf(box: HTMLElement): Frame {
 const pinned = ({ widths, pins }: Pick<Sight, 'widths' | 'pins'>, from: number, end = widths.length) =>
   sum(widths.slice(from, end).filter((_, at) => pins[from + at]))
 
+/** What other languages call a column may be longer. A head has two lines of smaller letters, and parts no word. */
+function lettersOf({ letters, label, note = '' }: GridColumn<never>): number {
+  if (!tongue()) return letters
+  const head = typeof label === 'string' ? said(label) : ''
+  const words = head.split(' ').map(word => 0.95 * boldWidthOf(word))
+  return Math.max(letters, 0.55 * boldWidthOf(head), 0.93 * widthOf(said(note)), ...words)
+}
+
 /** Which cells the box of a grid shows. */
 export function sightOf(
   { top, side, high, wide, row }: Frame,
@@ -120,7 +128,7 @@ export function sightOf(
   columns: readonly GridColumn<never>[],
 ): Sight {
   const digit = digitWidth()
-  const widths = columns.map(({ letters, stands }) => Math.ceil(letters * digit) + (stands === 'middle' ? 6 : 13))
+  const widths = columns.map(column => Math.ceil(lettersOf(column) * digit) + (column.stands === 'middle' ? 6 : 13))
   const pins = columns.map(({ fixed }) => fixed === true)
   // In a narrow window they would leave no room for the others.
   while (pinned({ widths, pins }, 0) > wide * 0.6) pins[pins.lastIndexOf(true)] = false

@@ -1,6 +1,6 @@
+import { said } from '../../language/language'
 import { html, typed } from '../../values/html'
 import { attempt } from '../attempt'
-import { said } from '../language/language'
 import { wordsOf } from '../state'
 import { type Column, isFigure, isName, textFor, wordsIn } from './columns'
 import { boldWidthOf, useFont, widthOf } from './letters'
@@ -34,7 +34,7 @@ function headWidth<Row>(column: Column<Row>): number {
 /** A pill has smaller letters and a frame, a kind has a mark before it, and others may be bold. */
 function dressed<Row>(column: Column<Row>, row: Row, text: string): number {
   const look = attempt(() => column.draw?.(typed(text), row))?.text ?? ''
-  if (look.includes('class="pill')) return 0.85 * boldWidthOf(text) + 2.2
+  if (look.includes('class="pill')) return (document.dir === 'rtl' ? 0.93 : 0.85) * boldWidthOf(text) + 2.2
   if (look.includes('class="kind')) return widthOf(text) + 2.2
   return look.includes('<b') ? boldWidthOf(text) : widthOf(text)
 }
@@ -47,10 +47,11 @@ function widen<Row>(
 ) {
   const { widths } = stateOf(key)
   useFont()
+  const sums = placed.some(({ total }) => total) ? boldWidthOf(said(placed[0]?.sums ?? 'Total')) : 0
   for (const column of placed) {
     const limit = column.kind === 'code' || column.kind === 'date' ? MOST : Number.POSITIVE_INFINITY
     const isBadged = column === badgedOf(placed)
-    const total = column.total ? boldWidthOf(textFor(column, sum(column))) : 0
+    const total = column.total ? boldWidthOf(textFor(column, sum(column))) : column === placed[0] ? sums : 0
     let widest = Math.max(widths[column.key] ?? 0, total, headWidth(column))
     for (const [at, row] of rows.entries()) {
       const { text, more } = wordsIn(columns, column, row)

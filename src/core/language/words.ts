@@ -14,6 +14,13 @@ export const [APART, END] = ['\u2068', '\u2069']
 export const fromRight = (text: string) =>
   /^[^\p{L}]*[a-z]/iu.test(text) && /\p{Script=Arabic}/u.test(text) ? `\u200F${text}` : text
 
+/** Goes from the left, whatever stands around it. */
+const LATIN = '\u200E'
+const hasSigns = (text: string) => /[^\w\s]/.test(text) && !/\p{Script=Arabic}/u.test(text)
+
+/** Latin letters keep their full stop behind them, and phone numbers their order. */
+export const asTyped = (text: string) => (hasSigns(text) ? LATIN + text + LATIN : text)
+
 /** A text without the marks that keep its parts in order. */
 export const unmarked = (text: string) => text.replace(/[\u200E\u200F\u2068\u2069]/g, '')
 
@@ -32,7 +39,7 @@ export const partsOf = (said: string): Part[] =>
 
 /** Marks around a phrase that are the same in all languages: "+ Add", "Reason:", "Overdue (3)", "Print (Ctrl+P)", "-- All --". */
 const DRESS =
-  /^(--\s|[+−±▾▸•·✓○⬇⬆→←–—-]\s*|\p{Extended_Pictographic}\uFE0F?\s*)?(.*?)(\s--|\s*\((?:[\d.,]+|[A-Z][\w+]*)\)|\s*[::·…]+)?$/su
+  /^(--\s|[+−±▾▸•·✓○⬇⬆→←◀–—-]\s*|\p{Extended_Pictographic}\uFE0F?\s*)?(.*?)(\s--|\s*\((?:[\d.,]+|[A-Z][\w+]*)\)|\s*[::·…]+)?$/su
 
 /** What stands between several phrases in a row. A dot never stands within one. */
 const [DOT, COLON, STOP] = [/(\s*·\s+)/, /(\s+[—–]\s+|:\s+)/, /(?<=\p{Ll}{2})(\.(?:\s+|$))/u]
@@ -59,6 +66,11 @@ const LONGEST = 1000
 
 const hasLetters = (text: string) => /[a-z]/i.test(text)
 
+const TURNED: Record<string, string> = { '←': '→', '→': '←', '◀': '▶', '▶': '◀', '▸': '◂' }
+/** Between names, whatever letters these have. */
+const turned = (text: string) =>
+  /[←→◀▶▸]/.test(text) ? `\u200F${text.replace(/[←→◀▶▸]/g, arrow => `${TURNED[arrow]}\u200F`)}` : text
+
 /**
  * Looks texts up that were put together before they came here: "INV-12 created" is an example of "{} created". `missed`
  * hears of those that nobody has put into the language.
@@ -82,7 +94,7 @@ export function reader(language: Language, words: Words, missed?: (text: string)
     if (said !== undefined) return said
     const [, before = '', inner = '', after = ''] = DRESS.exec(phrase) ?? []
     const forms = inner === phrase ? undefined : look(inner, isAct)?.split('|')
-    return forms?.map(form => before + form + after).join('|')
+    return forms?.map(form => turned(before) + form + turned(after)).join('|')
   }
 
   /** The place of the form that goes with a number as it is shown. */
@@ -99,7 +111,7 @@ export function reader(language: Language, words: Words, missed?: (text: string)
       // "{} account" is "one account" in Arabic: what isn't said again was a number.
       const counts = forms.length > 1 || !/[{[]\d/.test(forms[0] ?? '')
       const number = counts ? fills[deciding(forms)] : '0'
-      if (!/\d/.test(number ?? '')) continue
+      if (!/^[\d.,]+$/.test(number ?? '')) continue
       const said = forms[forms.length > 1 ? formFor(number) : 0] ?? ''
       return partsOf(said)
         .map(part => {
@@ -123,7 +135,8 @@ export function reader(language: Language, words: Words, missed?: (text: string)
   /** "Tax Invoice TI-2027-0012" or "Collect AED 100.00": a phrase and its number. */
   function asNumbered(text: string): string | undefined {
     const [, phrase = '', number = ''] = NUMBERED.exec(text) ?? []
-    const said = phrase && find(phrase)
+    // "Change" is what a button does, and "Change {}" is money.
+    const said = phrase && !exact.has(`${phrase} {}`) && find(phrase)
     return said && !said.includes('|') ? `${said} ${APART}${number}${END}` : undefined
   }
 
@@ -146,14 +159,16 @@ export function reader(language: Language, words: Words, missed?: (text: string)
     inTurn(text, STOP)
 
   function say(text: string, isAct = false): string {
-    if (text.length > LONGEST || !hasLetters(text)) return text
+    // A sign stays before its figure.
+    if (!hasLetters(text)) return /^[-−+]\d/.test(text) ? LATIN + text : turned(text)
+    if (text.length > LONGEST) return text
     const key = isAct ? `[${text}]` : text
     const before = known.get(key)
     if (before !== undefined) return before
     const [, start = '', inner = '', end = ''] = /^(\s*)(.*?)(\s*)$/s.exec(text) ?? []
     const found = translate(inner.replace(/\s+/g, ' '), isAct)
     if (found === undefined) missed?.(inner)
-    const said = start + (found === undefined ? inner : fromRight(found)) + end
+    const said = start + (found === undefined ? asTyped(inner) : fromRight(found)) + end
     if (known.size > MOST) known.clear()
     known.set(key, said)
     return said

@@ -1,6 +1,6 @@
-import { esc, type Gap, type Tongue } from '../../values/html'
+import { esc, type Gap, type Tongue, Typed } from '../values/html'
 import { cut, isTag, keyOf, type Phrase, plainText, saysMore } from './phrases'
-import { APART, deciding, END, fromRight, type Language, partsOf, reader, type Words } from './words'
+import { APART, asTyped, deciding, END, fromRight, type Language, partsOf, reader, type Words } from './words'
 
 type Said = string | Gap
 
@@ -56,7 +56,9 @@ export function tongueOf(language: Language, words: Words, missed?: (text: strin
   return {
     say,
     asItIs,
-    pieces({ parts, values }) {
+    pieces(part) {
+      if (part instanceof Typed) return [asTyped(part.text)]
+      const { parts, values } = part
       // Only what was written as a template is ours.
       if (!('raw' in parts)) return parts
       let said = templates.get(parts)
@@ -70,7 +72,13 @@ export function tongueOf(language: Language, words: Words, missed?: (text: strin
     },
     text(text, { place, isAct }) {
       if (place === 'name') return esc(asItIs(text))
-      const said = esc(say(text, isAct))
+      // Problems are listed line by line.
+      const said = esc(
+        text
+          .split('\n')
+          .map(line => say(line, isAct))
+          .join('\n'),
+      )
       return place === 'text' ? toMarkup(said) : said
     },
   }

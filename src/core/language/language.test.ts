@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { type Html, html, raw, typed } from '../../values/html'
+import { type Html, html, raw, typed } from '../values/html'
 import { tongueOf } from './tongue'
 import type { Words } from './words'
 
@@ -31,7 +31,11 @@ test.each([
   ['Delete this invoice?', 'حذف \u2068فاتورة\u2069؟'],
   ['2 documents', 'مستندان'],
   ['0 documents', '\u20680\u2069 مستند'],
+  ['Total: 5 documents', 'الإجمالي: \u20685\u2069 مستندات'],
+  ['Delivery documents', 'Delivery documents'],
+  ['← Total', '\u200F→\u200F الإجمالي'],
   ['Invoice INV-0012', 'فاتورة \u2068INV-0012\u2069'],
+  ['Open INV-0012', 'فتح \u2068INV-0012\u2069'],
   ['12 Jan 2027 created', 'تم إنشاء \u206812 يناير 2027\u2069'],
   ['May created', 'تم إنشاء \u2068May\u2069'],
   ['1,205 documents', '\u20681,205\u2069 مستندات'],
@@ -54,10 +58,17 @@ describe('markup', () => {
 
   test('what somebody typed stays, and is still only text', () => {
     expect(shown(html`<td>${typed('Total')}</td><td title="${typed('"Total"')}">${'<i>Total</i>'}</td>`)).toBe(
-      '<td>Total</td><td title="&quot;Total&quot;">&lt;i&gt;Total&lt;/i&gt;</td>',
+      '<td>Total</td><td title="\u200E&quot;Total&quot;\u200E">\u200E&lt;i&gt;Total&lt;/i&gt;\u200E</td>',
     )
     expect(shown(html`<textarea id="a">${'Total'}</textarea><input value="${'Total'}" ${'Total'}>`)).toBe(
       '<textarea id="a">Total</textarea><input value="Total" Total>',
+    )
+  })
+
+  test('names, phone numbers and signs keep their order between words from right to left', () => {
+    const drawn = html`<b>${typed('Noor L.L.C.')}</b><b>${typed('+971 4 000')}</b><b>${'-5.00'}</b><b>${typed('نور.')}</b>`
+    expect(shown(drawn)).toBe(
+      '<b>\u200ENoor L.L.C.\u200E</b><b>\u200E+971 4 000\u200E</b><b>\u200E-5.00</b><b>نور.</b>',
     )
   })
 

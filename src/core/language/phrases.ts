@@ -1,4 +1,4 @@
-import type { Gap, Place } from '../../values/html'
+import type { Gap, Place } from '../values/html'
 
 // Markup is written in English, and shown in other languages phrase by phrase: "Showing the first <b>{}</b> of <b>{}</b>".
 // A phrase goes from one element that stands by itself to the next, so that another language may turn its words round.
@@ -24,7 +24,7 @@ const TOKENS = /<!--.*?-->|<\/?[a-z\0](?:"[^"]*"|[^>"])*>|\0|[^<\0]+|</gis
 const WITHIN = /^<(\/?(?:b|strong|em|a|u|bdi|code|kbd))\b/
 /** Others than those that choose something: these tell what it is called. */
 const ACT = /^<button\b(?!.*(?:aria-pressed|role="tab"|class="chip))/s
-const SILENT = /^<(textarea|script|style)\b/
+const SILENT = /^<(textarea|script|style|pre)\b/
 const ATTRIBUTES =
   /((?:^|[\s\0])(?:title|placeholder|aria-label|alt)=")([^"]*)"|"[^"]*"|\0|[^"\0]+?(?=$|["\0]|\s(?:title|placeholder|aria-label|alt)=")/g
 
@@ -43,7 +43,7 @@ export const keyOf = (pieces: Phrase['pieces']) =>
     .trim()
 
 export const saysMore = (piece: Phrase['pieces'][number]) =>
-  typeof piece === 'string' && /\p{L}/u.test(plainText(piece))
+  typeof piece === 'string' && /[\p{L}←→◀▶▸]/u.test(plainText(piece))
 const says = (pieces: Phrase['pieces']) => pieces.some(saysMore)
 
 /** Cuts the parts of a template into phrases and what stands around them. */
