@@ -58,7 +58,7 @@ const MOST_QUOTES = 30
 const lateOf = (company: Company, doc: Doc) =>
   duesIn(company, doc).reduce((sum, { due, amount }) => (due && due < thisDay() ? sum + amount : sum), 0)
 
-function shared(company: Company, doc: Doc): SharedDoc {
+export function shared(company: Company, doc: Doc): SharedDoc {
   const worth = (amount: number) => inCoins(company, amount * rate(company, doc))
   const { total, tax } = totalsOf(company, doc)
   const [owed, priced] = [isOpen(company, doc), hasPrices(doc)]

@@ -1086,7 +1086,7 @@ begin
   return jsonb_build_object('snap', link.snap, 'expires', link.expires);
 end $$;
 
--- The party accepts one of its quotations ({"doc"}), or writes something ({"text"}).
+-- The party accepts one of its quotations ({"doc"}, and the "total" that it read), or writes something ({"text"}).
 create or replace function public.ql_party_send(p_t text, p_what text, p_body jsonb)
 returns void language plpgsql security definer set search_path = ql, extensions, pg_temp as $$
 declare
@@ -1102,9 +1102,10 @@ begin
     select one into quote from jsonb_array_elements(link.snap->'quotes') one
     where one->>'id' = p_body->>'doc' and (one->>'canAccept')::boolean
       -- The account may have been published days ago.
-      and coalesce(nullif(one->>'until', '')::date, current_date) >= current_date;
+      and coalesce(nullif(one->>'until', '')::date, current_date) >= current_date
+      and coalesce(p_body->'total', one->'total', '0') = coalesce(one->'total', '0');
     if quote is null then raise exception 'This quotation can no longer be accepted'; end if;
-    body := jsonb_build_object('doc', quote->'id', 'number', quote->'number');
+    body := jsonb_build_object('doc', quote->'id', 'number', quote->'number', 'total', quote->'total');
     -- Until the account is published again, the page shows what was accepted.
     update party_links set snap = jsonb_set(snap, '{quotes}', (
       select jsonb_agg(case when one = quote then one || '{"canAccept": false, "status": "accepted"}' else one end)
