@@ -108,7 +108,7 @@ test('another program writes nothing that no screen could show, and that closed 
     ['customers', { name: 'Amal', openBal: 70 }, 'books are closed'],
   ] as const)
     await expect(save(table, record), why).rejects.toThrow(why)
-  await save('items', { ...pen, price: 4 })
+  await save('items', { ...pen, cost: '2', price: 4 })
   await save('items', { name: 'Ink', cost: 4 })
   await save('docs', { ...order, cur: 'USD', rate: 3.67 })
   for (const type of Object.keys(T)) await save('docs', { ...order, type })

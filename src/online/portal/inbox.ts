@@ -33,8 +33,9 @@ function accept(company: Company, partyId: string, { body, at }: Message): strin
   const note = 'From the customer portal'
   const doc = byId(company.docs, body.doc)
   if (doc?.type !== 'QT' || doc.partyId !== partyId || doc.acceptedAt) return note
-  const { total = shared(company, doc).total } = body
-  if (total !== shared(company, doc).total)
+  const now = shared(company, doc).total
+  const { total = now } = body
+  if (total !== now)
     return `The quotation was changed meanwhile. The customer accepted a total of ${money(company, total)}.`
   const isDone = doc.status === 'converted' || doc.status === 'cancelled'
   const status = isDone ? doc.status : 'accepted'

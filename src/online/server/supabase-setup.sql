@@ -1221,7 +1221,8 @@ begin
   if closed <> '' and exists (
     select from unnest(array['openBal', 'openQty'] || case when old is not null
       then array['openDate', 'openWh', 'cost', 'oldCosts', 'track'] end) field
-    where new->field is distinct from old->field and not (ql.is_blank(new->field, null) and ql.is_blank(old->field, null))
+    where new->>field is distinct from old->>field
+      and not (ql.is_blank(new->field, null) and ql.is_blank(old->field, null))
   ) then raise exception 'The books are closed up to %: what a record began with stays as it is', closed; end if;
 end $$;
 
@@ -1243,7 +1244,8 @@ begin
   if jsonb_typeof(doc->'lines') <> 'array' then raise exception 'The lines of a document are a list'; end if;
   if exists (
     select from jsonb_array_elements(doc->'lines') line
-    where jsonb_typeof(line) <> 'object' or jsonb_typeof(line->'desc') <> 'string' or jsonb_typeof(line->'unit') <> 'string'
+    where jsonb_typeof(line) <> 'object' or jsonb_typeof(line->'desc') <> 'string'
+      or jsonb_typeof(line->'unit') <> 'string'
   ) then raise exception 'Each line is an object, with texts as desc and unit'; end if;
   if doc->>'cur' not in ('', chosen->>'currency') and ql.is_blank(doc->'rate', null) then
     raise exception 'A document in % needs its rate', doc->>'cur';
