@@ -50,7 +50,7 @@ collection('dsr', {
   dates: [],
   fixed: ['kind', 'status'],
   labels: { subjectId: 'Person / company', verify: 'Identity checked how?' },
-  lacking: { hist: [] },
+  lacking: { kind: '', name: '', received: '', due: '', status: 'open', hist: [] },
 })
 
 export const newRequest = (): PrivacyRequest => ({

@@ -27,7 +27,7 @@ import type { ScreenView } from '../shell/menu/menu.view'
 import { billExpenses, billMilestone, billTime, toRecharge } from './billing'
 import { openProject, pjIssue, pjTask, projEdit, timeDialog } from './dialogs.view'
 import { isPay, knowsProfit, projFigures } from './figures'
-import { PJ_ST, PJ_TYPE, taskDone } from './projects'
+import { PJ_TYPE, statusLook, taskDone } from './projects'
 import { projReturn } from './stock'
 import { hoursOf, type ProjectTimeEntry, projRate, timeImport, timeOf, unbilledTime } from './time'
 
@@ -361,7 +361,8 @@ const allProjects = action('allProjects', {}, () => {
   S.projId = undefined
 })
 
-export function drawProjectPage({ id, name, code, customerId, type, status, start, end }: Project): ScreenView {
+export function drawProjectPage(project: Project): ScreenView {
+  const { id, name, code, customerId, type, start, end } = project
   const days = [start, end]
     .map(day => day && fdate(day))
     .filter(Boolean)
@@ -369,7 +370,7 @@ export function drawProjectPage({ id, name, code, customerId, type, status, star
   const client = byId(CO().customers, customerId)
   return {
     title: typed(name),
-    sub: html`${inRow([code, PJ_ST[status].label, client ? typed(client.name) : 'No client', PJ_TYPE[type], days])}`,
+    sub: html`${inRow([code, statusLook(project).label, client ? typed(client.name) : 'No client', PJ_TYPE[type], days])}`,
     acts: [
       toAddTo('project', TABS),
       { label: 'Edit project', on: onClick(projEdit, id) },

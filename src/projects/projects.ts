@@ -34,6 +34,9 @@ export const PJ_ST = {
   done: { label: 'Completed', color: '#64748b' },
 } as const
 
+/** What a status is called, and its colour. Another program may have written one that isn't known here. */
+export const statusLook = ({ status }: Project) => PJ_ST[status] ?? { ...PJ_ST.active, label: status }
+
 export const newProject = (): Project => ({
   id: `pj${gid()}`,
   code: '',

@@ -17,7 +17,7 @@ import { retainerRun } from './billing'
 import { projEdit, projOpen } from './dialogs.view'
 import { projFigures, projLoad } from './figures'
 import { drawProjectPage, seeLabour } from './project.view'
-import { PJ_ST, PJ_TYPE } from './projects'
+import { PJ_TYPE, statusLook } from './projects'
 import './older'
 
 const figures = (project: Project) => projFigures(CO(), project)
@@ -37,9 +37,9 @@ const projects = list<Project>({
       key: 'status',
       label: 'Status',
       kind: 'code',
-      value: ({ status }) => PJ_ST[status].label,
+      value: project => statusLook(project).label,
       words: true,
-      draw: (label, { status }) => html`<span class="pill" style="--c: ${PJ_ST[status].color}">${label}</span>`,
+      draw: (label, project) => html`<span class="pill" style="--c: ${statusLook(project).color}">${label}</span>`,
     },
     {
       key: 'done',

@@ -68,6 +68,7 @@ collection('items', {
   modules: 'items stock purch sales pos',
   refs: ['itemId', 'variantOf'],
   tell: ['code', 'sku', 'spec', 'category'],
+  lacking: { name: '' },
   found: item => [item.barcode, ...unitCodes(item).map(({ code }) => code)],
   labels: {
     weight: 'Weight per unit (kg)',

@@ -176,6 +176,7 @@ collection('templates', {
   modules: 'auto sales purch',
   unbooked: true,
   fixed: ['type'],
+  lacking: { type: 'TI', snap: {} },
 })
 
 /** Makes documents or expenses by itself. */
@@ -203,7 +204,7 @@ collection('recurring', {
   loose: true,
   dates: [],
   fixed: ['kind', 'freq', 'count'],
-  lacking: { kind: 'doc', every: 1, log: [] },
+  lacking: { kind: 'doc', every: 1, log: [], snap: {} },
 })
 
 /** The amounts of a line, in the document's currency. */

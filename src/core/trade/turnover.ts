@@ -43,7 +43,8 @@ function nonStockPurch(company: Company, doc: Doc): number {
 }
 
 type Dated = { readonly id: string; readonly date: string }
-const ofMonth = grouped(({ date }: Dated) => [date.slice(0, 7)])
+// What another program stored may have no date.
+const ofMonth = grouped(({ date = '' }: Dated) => [date.slice(0, 7)])
 
 /** The records of a period, both days included. Nobody goes through those of ten years for them. */
 export function datedIn<R extends Dated>(records: readonly R[], from: string, to: string): R[] {

@@ -3,9 +3,9 @@ import type { Company } from '../../core/company'
 import { collection } from '../../core/kinds/collections'
 import { storeRecord } from '../../core/kinds/storing'
 import { derived } from '../../core/records/derived'
-import { type Figure, gid, inOrder, num } from '../../core/values/values'
+import { type Figure, gid, num } from '../../core/values/values'
 import { reportAccess } from '../reports'
-import { RB_DATA, type ReportData } from './sources'
+import { inTime, RB_DATA, type ReportData } from './sources'
 
 /** What somebody wants to know. */
 export interface ReportQuery {
@@ -127,7 +127,7 @@ function answer(company: Company, query: ReportQuery): PivotResult {
   if (columns.size > MOST_COLUMNS)
     throw new Refusal(`That makes ${columns.size} columns. Choose something else for them, or only a part of it.`)
 
-  const sorted = [...columns].sort(inOrder)
+  const sorted = [...columns].sort(inTime)
   const value = ({ sum, count } = { sum: 0, count: 0 }) =>
     agg === 'count' ? count : agg === 'avg' && count ? sum / count : sum
   const all = [...found].map(([k, cells]): PivotRow => {
@@ -135,7 +135,7 @@ function answer(company: Company, query: ReportQuery): PivotResult {
     return { k, v, t: v.reduce((sum, one) => sum + one, 0) }
   })
   const isTime = rows === 'month' || rows === 'year'
-  all.sort(isTime ? (a, b) => inOrder(a.k, b.k) : (a, b) => b.t - a.t)
+  all.sort(isTime ? (a, b) => inTime(a.k, b.k) : (a, b) => b.t - a.t)
   const shown = num(top) > 0 ? all.slice(0, num(top)) : all
   const label = typeof measure.label === 'function' ? measure.label(company) : measure.label
   return {

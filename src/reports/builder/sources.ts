@@ -19,7 +19,7 @@ import { lineNet } from '../../core/trade/figures'
 import { type Payment, purposeOf } from '../../core/trade/payments'
 import { purchNet, salesNet, spendingIn, taxIn, turnover } from '../../core/trade/turnover'
 import type { Period } from '../../core/values/periods'
-import { num } from '../../core/values/values'
+import { inOrder, num } from '../../core/values/values'
 import { moneyMoved } from '../../finance/payments/payments'
 
 /** Something by which rows are put together, or a figure that is added up. */
@@ -64,7 +64,12 @@ export const RB_LAB: Record<string, string> = {
 }
 
 /** What was there before the first record has no day. */
-const onDay = (date: string, length: number) => (date === OPENING ? 'Opening' : date.slice(0, length))
+const START = 'Opening'
+const onDay = (date: string, length: number) => (date === OPENING ? START : date.slice(0, length))
+
+/** Months and years one after the other. */
+export const inTime = (one: string, other: string) =>
+  Number(other === START) - Number(one === START) || inOrder(one, other)
 
 const byDate = <Fact>(dateOf: (fact: Fact) => string): Record<string, Part<Fact, string>> => ({
   month: { words: true, of: (_, fact) => onDay(dateOf(fact), 7) },
