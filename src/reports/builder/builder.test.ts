@@ -102,6 +102,9 @@ test('rows, columns, averages and the first rows', () => {
   const top = ask(company, { top: 1, cols: 'year', agg: 'avg' })
   expect(top).toMatchObject({ cols: ['2025', '2026'], rows: [{ k: 'Badr', v: [0, 300], t: 300 }], tot: [0, 300], n: 5 })
   expect(ask(company, { agg: 'count' })).toMatchObject({ label: 'Sales (net) (count)', money: false, tot: [5] })
+  put(company, 'accounts', { ...company.accounts[0], opening: 900 } as never)
+  const booked = ask(company, { data: 'gl', measure: 'debit', rows: 'year', cols: 'year' })
+  expect([booked.cols, booked.rows.map(({ k }) => k)]).toEqual(Array(2).fill(['Opening', '2025', '2026']))
   expect(ask(company, { data: 'exp', rows: 'payee' })).toMatchObject({ n: 0, rows: [], tot: [] })
 
   const { id } = saveOwn(company, { ...FIRST, name: 'Mine' })
