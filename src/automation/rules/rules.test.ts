@@ -243,7 +243,7 @@ test('who has paid, or has enough on account, gets no reminder; a prepared one g
 })
 
 test('an e-mail that may have left never goes again by itself, one that can’t have left does', async () => {
-  add({ n: 0, do: 'email', msg: 'Hello' })
+  const rule = add({ n: 0, do: 'email', msg: 'Hello' })
   const invoice = () => make('TI', 100, { due: today() })
   invoice()
   const full = async () => Promise.reject(new Error('The disk is full'))
@@ -252,6 +252,11 @@ test('an e-mail that may have left never goes again by itself, one that can’t 
   await expect(run({ mail })).rejects.toThrow('429')
   expect([company.outbox.length, mails.length]).toEqual([1, 0])
   answer = () => 201
+  const turn = (on: boolean) => put(company, 'autoRules', { ...byId(company.autoRules, rule), on } as AutomationRule)
+  turn(false)
+  await run({ mail })
+  expect([company.outbox.length, mails.length]).toEqual([1, 0])
+  turn(true)
   await run({ mail })
   expect([company.outbox.length, mails.length, told()]).toEqual([0, 1, ['email sent to amal@x.test']])
 

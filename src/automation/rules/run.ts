@@ -269,7 +269,8 @@ async function sendMails(company: Company, { mail, saved }: Ways) {
   // A backup may have taken the company's place.
   while (Object.values(ST.cos).includes(company)) {
     tidy(company)
-    const batch = company.outbox.filter(({ auto }) => auto).slice(0, BATCH)
+    // Whoever switches a rule off, or deletes it, wants no more of its e-mails.
+    const batch = company.outbox.filter(({ auto, rule }) => auto && byId(company.autoRules, rule)?.on).slice(0, BATCH)
     if (!batch.length) return
     mark(company, batch, { tried })
     for (const { id } of batch) leaving.add(id)
