@@ -5,7 +5,7 @@ import { askConfirm, toast } from '../core/ui/dialogs'
 import type { Field } from '../core/ui/forms/form'
 import { standingForm } from '../core/ui/forms/standing'
 import { icon } from '../core/ui/icons'
-import { said } from '../core/ui/language/language'
+import { listed } from '../core/ui/language/language'
 import { CO, money, SET } from '../core/ui/state'
 import { type Html, html, typed } from '../core/values/html'
 import { SET_CARDS } from '../shell/settings.view'
@@ -86,7 +86,7 @@ function drawRule({ id, name, kind, min, disc, esc, exemptAdmin, steps, on }: Ap
       <td class="rest" title="${when}">${when}</td>
       <td>${steps.map(
         ({ mode, who }, at) =>
-          html`<div dir="auto">${at + 1}. ${mode === 'all' ? 'all' : 'any'}: ${typed(who.map(key => said(whoLabel(key))).join(', '))}</div>`,
+          html`<div dir="auto">${at + 1}. ${mode === 'all' ? 'all' : 'any'}: ${typed(listed(who.map(whoLabel)))}</div>`,
       )}</td>
       <td>
         <button class="btn low" ${onClick(apprRuleToggle, id)}>${isOff ? 'Turn on' : 'Turn off'}</button>

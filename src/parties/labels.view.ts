@@ -7,6 +7,7 @@ import { action, CHECKED, onChange, onClick, ROW } from '../core/ui/actions'
 import { closeModal, mainButton, openModal } from '../core/ui/dialogs'
 import { form } from '../core/ui/forms/form'
 import { textsIn } from '../core/ui/forms/options'
+import { shortFor } from '../core/ui/language/language'
 import type { Column } from '../core/ui/list/columns'
 import { htmlToPDF } from '../core/ui/output/pdf'
 import { CO, S, SET } from '../core/ui/state'
@@ -38,7 +39,7 @@ const labelTick = action('labelTick', {}, (id: string, on: boolean) => {
 /** Ticks parties for address labels. */
 export const labelColumn = (side: Side): Column<Party> => ({
   key: 'label',
-  label: 'Label',
+  label: () => shortFor('Label', 'Labels'),
   kind: 'code',
   value: isTicked,
   draw: (_, party) => html`

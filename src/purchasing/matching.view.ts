@@ -1,10 +1,13 @@
 import { action, onClick, ROW } from '../core/ui/actions'
+import { shortFor } from '../core/ui/language/language'
 import { list } from '../core/ui/list/list'
 import { CO, counted, SET } from '../core/ui/state'
 import { addMonths, today } from '../core/values/dates'
 import { html } from '../core/values/html'
 import { preview } from '../documents/output/preview.view'
 import { MATCH_ST, type MatchRow, rowsToCheck } from './matching'
+
+const called = (state: string) => (state === 'Part' ? shortFor(state, 'Partial') : state)
 
 const lastYear = () => rowsToCheck(CO(), addMonths(today(), -12), today())
 
@@ -31,7 +34,7 @@ export const matching = list<MatchRow>({
       kind: 'code',
       value: ({ st }) => st,
       words: true,
-      draw: (text, { st }) => html`<span class="pill" style="--c: ${MATCH_ST[st]}">${text}</span>`,
+      draw: (_, { st }) => html`<span class="pill" style="--c: ${MATCH_ST[st]}">${called(st)}</span>`,
     },
     { key: 'iss', label: 'Problems', value: ({ iss }) => iss.join(' · '), words: true, room: 2 },
   ],
@@ -43,7 +46,7 @@ export const matching = list<MatchRow>({
       options: () => [
         ['', 'All', lastYear().length],
         ...Object.keys(MATCH_ST).map(
-          state => [state, state, lastYear().filter(({ st }) => st === state).length] as const,
+          state => [state, called(state), lastYear().filter(({ st }) => st === state).length] as const,
         ),
       ],
       keeps: state => row => row.st === state,

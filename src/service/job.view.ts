@@ -18,6 +18,7 @@ import { inRow } from '../core/ui/facts'
 import { enter } from '../core/ui/focus'
 import { type Field, form } from '../core/ui/forms/form'
 import { recordDialog } from '../core/ui/forms/records'
+import { shortFor } from '../core/ui/language/language'
 import { CO, fdate, S } from '../core/ui/state'
 import { type Html, html, typed } from '../core/values/html'
 import { type Figure, num } from '../core/values/values'
@@ -214,7 +215,7 @@ function drawParts(job: ServiceJob, mayChange: boolean): Html {
                     <td dir="auto">${typed(item?.name ?? name)}</td>
                     <td class="n">${qfmt(CO(), num(qty))}</td>
                     <td class="n">${item?.track ? qfmt(CO(), stockQty(CO(), itemId)) : '–'}</td>
-                    <td class="n">${prices ? plain(CO(), prices[at]) : 'free'}</td>
+                    <td class="n">${prices ? plain(CO(), prices[at]) : shortFor('free', 'Free of charge')}</td>
                     ${mayChange && html`<td><button class="btn low quiet" aria-label="Remove ${typed(name)}" ${onClick(sjPartDel, id, itemId)}>✕</button></td>`}
                   </tr>`
               })}</tbody>

@@ -1,6 +1,7 @@
 import { changeSettings } from '../core/settings/changesettings'
 import { firstSettings } from '../core/settings/settings'
 import { type Field, storedForm } from '../core/ui/forms/form'
+import { shortFor } from '../core/ui/language/language'
 import type { Order } from '../core/ui/list/state'
 import { CO, S, SET } from '../core/ui/state'
 import { html } from '../core/values/html'
@@ -76,7 +77,7 @@ const fields = LISTS.flatMap(({ key, label, columns }): Field<Choices>[] => [
   {
     key: `${key} dir`,
     part: key,
-    label: 'Order',
+    label: () => shortFor('Order', 'Direction'),
     options: () => [
       ['1', 'Ascending'],
       ['-1', 'Descending'],

@@ -4,7 +4,7 @@ import { changeSettings } from '../core/settings/changesettings'
 import { action, onClick } from '../core/ui/actions'
 import { toast } from '../core/ui/dialogs'
 import { drawFacts } from '../core/ui/facts'
-import { said } from '../core/ui/language/language'
+import { listed } from '../core/ui/language/language'
 import { CO, fdate, SET } from '../core/ui/state'
 import { today } from '../core/values/dates'
 import { type Html, html, typed } from '../core/values/html'
@@ -46,7 +46,7 @@ function factsOf(pack: CountryPack): [name: string, fact: Html | string | false 
   return [
     [`${tax} standard rate by date`, html`${lines(rows)}`],
     ['Rates used on items', html`${rates.map(rate => `${rate}%`).join(' · ')}${rateNote && `\n${rateNote}`}`],
-    ['Categories', typed(cats.map(cat => said(TAX_CATS[cat].name)).join(', '))],
+    ['Categories', typed(listed(cats.map(cat => TAX_CATS[cat].name)))],
     [regLabel, reg?.hint ?? 'no tax number format in this pack'],
     ['Keep records', retention],
     ['Corporate tax', corpTax],

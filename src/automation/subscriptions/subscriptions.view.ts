@@ -9,7 +9,7 @@ import { action, onClick, ROW } from '../../core/ui/actions'
 import { closeModal, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { drawFigures } from '../../core/ui/figures'
 import { form } from '../../core/ui/forms/form'
-import { said } from '../../core/ui/language/language'
+import { said, shortFor } from '../../core/ui/language/language'
 import { dayTool } from '../../core/ui/list/days'
 import { list } from '../../core/ui/list/list'
 import { drawListTabs, showList, toAddTo } from '../../core/ui/list/tabs'
@@ -181,7 +181,7 @@ function drawMetrics(head: Html): Html {
       ${head}
       <div class="in stack">
         <div class="row">
-          ${dayTool('On', 'subTo', day, subTo)}
+          ${dayTool(shortFor('On', 'As of'), 'subTo', day, subTo)}
           <button class="btn push" ${onClick(openRep, 'subsrep', { from, to: day })}>Subscriptions report</button>
         </div>
         ${drawFigures([
