@@ -1,6 +1,7 @@
 import { byId } from '../core/records/records'
 import { action, onClick, ROW } from '../core/ui/actions'
 import { toast } from '../core/ui/dialogs'
+import { shortFor } from '../core/ui/language/language'
 import { list } from '../core/ui/list/list'
 import { stateOf } from '../core/ui/list/state'
 import { CO, counted, fdate } from '../core/ui/state'
@@ -48,7 +49,7 @@ export const jobs = list<ServiceJob>({
   columns: [
     {
       key: 'number',
-      label: 'Job',
+      label: () => shortFor('Job', 'Service job'),
       kind: 'code',
       value: ({ number }) => number,
       draw: number => html`<b>${number}</b>`,

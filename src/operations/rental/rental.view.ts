@@ -10,6 +10,7 @@ import { drawFacts } from '../../core/ui/facts'
 import { linked } from '../../core/ui/figures'
 import { form } from '../../core/ui/forms/form'
 import { deletion, recordDialog } from '../../core/ui/forms/records'
+import { shortFor } from '../../core/ui/language/language'
 import { list } from '../../core/ui/list/list'
 import { CO, fdate, money } from '../../core/ui/state'
 import { addDays, monthStart, today } from '../../core/values/dates'
@@ -101,7 +102,7 @@ const returnModal = action('rentRetModal', writing('rentals'), (id: string) => {
 })
 
 const statusText = ({ status, returned }: Rental) =>
-  ({ out: 'Out', returned: `Returned ${fdate(returned)}`, cancelled: 'Cancelled' })[status]
+  ({ out: shortFor('Out', 'Rented out'), returned: `Returned ${fdate(returned)}`, cancelled: 'Cancelled' })[status]
 
 /** A rental with its invoices. */
 const open = action('rentOpen', { view: 'sales' }, (id: string) => {

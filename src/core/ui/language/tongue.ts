@@ -1,6 +1,6 @@
 import { esc, type Gap, type Tongue, Typed } from '../../values/html'
 import { cut, isTag, keyOf, type Phrase, plainText, saysMore } from './phrases'
-import { APART, asTyped, deciding, END, fromRight, type Language, partsOf, reader, type Words } from './words'
+import { APART, asTyped, deciding, END, fromRight, type Language, partsOf, reader, spaceOf, type Words } from './words'
 
 type Said = string | Gap
 
@@ -72,7 +72,7 @@ export function tongueOf(language: Language, words: Words, missed?: (text: strin
         : (said as Said[])
     },
     text(text, { place, isAct }) {
-      if (place === 'name') return esc(asItIs(text))
+      if (place === 'name') return spaceOf(text) + esc(asItIs(text))
       // Problems are listed line by line.
       const said = esc(
         text
@@ -80,7 +80,7 @@ export function tongueOf(language: Language, words: Words, missed?: (text: strin
           .map(line => say(line, isAct))
           .join('\n'),
       )
-      return place === 'text' ? toMarkup(said, isAct) : said
+      return spaceOf(text) + (place === 'text' ? toMarkup(said, isAct) : said)
     },
   }
 }
