@@ -3,6 +3,7 @@ import { addAfter } from '../core/records/lists'
 import type { StockSummaryRow } from '../core/stock/costing'
 import { onClick } from '../core/ui/actions'
 import { linked } from '../core/ui/figures'
+import { shortFor } from '../core/ui/language/language'
 import { CO, counted, F, fdate, money } from '../core/ui/state'
 import { today } from '../core/values/dates'
 import { html, typed } from '../core/values/html'
@@ -26,7 +27,7 @@ const drawLow = ({ id, qty, it: { name, unit, reorder, supplierId } }: StockSumm
   <li>
     <span dir="auto" title="${typed(name)}">${linked(name, onClick(itemDialog.open, id))}<br><bdi class="muted small">reorder at ${qfmt(CO(), reorder)} ${typed(unit)}</bdi></span>
     <b class="n ${qty <= 0 && 'bad'}">${qfmt(CO(), qty)} ${typed(unit)}</b>
-    ${F('purch') && html`<button class="btn low" ${onClick(newDoc, 'PO', supplierId)}>Order</button>`}
+    ${F('purch') && html`<button class="btn low" ${onClick(newDoc, 'PO', supplierId)}>${shortFor('Order', 'Make order')}</button>`}
   </li>`
 
 export function install() {

@@ -4,6 +4,7 @@ import type { Doc } from '../../core/trade/documents'
 import { openAmount, sumOf } from '../../core/trade/figures'
 import { mayClick, onClick } from '../../core/ui/actions'
 import { type Figures, linked } from '../../core/ui/figures'
+import { shortFor } from '../../core/ui/language/language'
 import { CO, counted, money } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
 import { type Html, html, typed } from '../../core/values/html'
@@ -93,7 +94,7 @@ export function lHomeQL() {
           ${drawWays(
             [
               toWrite('QT', '📝', 'Quote'),
-              toWrite('SO', '📋', 'Order'),
+              toWrite('SO', '📋', shortFor('Order', 'Sales Order')),
               toWrite('DN', '🚚', 'Deliver'),
               toWrite('TI', '🧾', 'Invoice'),
               toScreen('pay', '💵', 'Receive'),
