@@ -1,6 +1,6 @@
+import { said } from '../core/language/language'
 import { action, onClick } from '../core/ui/actions'
 import { askText, toast } from '../core/ui/dialogs'
-import { said } from '../core/ui/language/language'
 import { stateOf } from '../core/ui/list/state'
 import { UIP, UIPset } from '../core/ui/prefs'
 import { S, type ScreenState } from '../core/ui/state'

@@ -1,7 +1,7 @@
 import { isAdmin, STAND_INS } from '../core/access/access'
 import { userSignedIn } from '../core/access/signin'
+import { shortFor } from '../core/language/language'
 import { action, onClick } from '../core/ui/actions'
-import { shortFor } from '../core/ui/language/language'
 import { drawListTabs, type ListTab, showList, toAddTo } from '../core/ui/list/tabs'
 import { CO } from '../core/ui/state'
 import { type Html, html } from '../core/values/html'

@@ -1,5 +1,5 @@
+import { shortFor } from '../core/language/language'
 import { action, onClick, ROW } from '../core/ui/actions'
-import { shortFor } from '../core/ui/language/language'
 import { list } from '../core/ui/list/list'
 import { CO, counted, SET } from '../core/ui/state'
 import { addMonths, today } from '../core/values/dates'

@@ -1,5 +1,6 @@
 import { Refusal, refusal } from '../core/access/access'
 import { stored } from '../core/kinds/references'
+import { shortFor } from '../core/language/language'
 import { plain, qfmt } from '../core/money/money'
 import { byId } from '../core/records/records'
 import { stockQty } from '../core/stock/stock'
@@ -18,7 +19,6 @@ import { inRow } from '../core/ui/facts'
 import { enter } from '../core/ui/focus'
 import { type Field, form } from '../core/ui/forms/form'
 import { recordDialog } from '../core/ui/forms/records'
-import { shortFor } from '../core/ui/language/language'
 import { CO, fdate, S } from '../core/ui/state'
 import { type Html, html, typed } from '../core/values/html'
 import { type Figure, num } from '../core/values/values'
@@ -149,7 +149,7 @@ const work = form<Typed>('sjDone', [
     key: 'add',
     label: '',
     part: 'part',
-    draw: () => html`<div><button class="btn" id="job-add" ${onClick(sjPartAdd, shown)}>+ Part</button></div>`,
+    draw: () => html`<div><button class="btn" id="sjDone-add" ${onClick(sjPartAdd, shown)}>+ Part</button></div>`,
   },
   { key: 'fix', label: 'What was done', kind: 'area', width: 'full', part: 'end' },
   { key: 'hours', label: 'Hours worked', kind: 'number', part: 'end', next: 'signedBy' },

@@ -1,7 +1,7 @@
+import { shortFor } from '../core/language/language'
 import { byId } from '../core/records/records'
 import { action, onClick, ROW } from '../core/ui/actions'
 import { toast } from '../core/ui/dialogs'
-import { shortFor } from '../core/ui/language/language'
 import { list } from '../core/ui/list/list'
 import { stateOf } from '../core/ui/list/state'
 import { CO, counted, fdate } from '../core/ui/state'

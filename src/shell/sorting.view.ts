@@ -1,7 +1,7 @@
+import { shortFor } from '../core/language/language'
 import { changeSettings } from '../core/settings/changesettings'
 import { firstSettings } from '../core/settings/settings'
 import { type Field, storedForm } from '../core/ui/forms/form'
-import { shortFor } from '../core/ui/language/language'
 import type { Order } from '../core/ui/list/state'
 import { CO, S, SET } from '../core/ui/state'
 import { html } from '../core/values/html'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { learn, wordLists } from '../core/language/language'
 import { ST } from '../core/store'
-import { learn, wordLists } from '../core/ui/language/language'
 import { applyUI, UIPset } from '../core/ui/prefs'
 import { eachScreen } from './screens.view'
 

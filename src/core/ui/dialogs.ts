@@ -1,11 +1,11 @@
 import type { Access } from '../access/access'
+import { dated } from '../language/language'
 import { type Html, html, typed } from '../values/html'
 import { action, onClick, onInput, VALUE } from './actions'
 import { attempt, reason } from './attempt'
 import { enter } from './focus'
 import type { Called } from './forms/options'
 import { icon } from './icons'
-import { dated } from './language/language'
 import { wordsOf } from './state'
 
 export type ToastKind = 'ok' | 'bad' | ''

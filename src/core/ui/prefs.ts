@@ -1,4 +1,4 @@
-import { speak } from './language/language'
+import { speak } from '../language/language'
 import { forgetShown } from './redraw'
 
 /** What belongs to this computer instead of the data: how the screens look, and where the user was. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
+import { learn, wordLists } from '../language/language'
 import { chance } from '../sample/chance'
 import { html } from '../values/html'
-import { learn, wordLists } from './language/language'
 import { applyUI } from './prefs'
 import { redraw, touch } from './redraw'
 

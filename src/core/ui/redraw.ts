@@ -1,6 +1,6 @@
 import { Idiomorph } from 'idiomorph'
+import { inWords, tongue } from '../language/language'
 import { esc, type Html, isSame } from '../values/html'
-import { inWords, tongue } from './language/language'
 
 /** What an element shows: all of its markup, and that of table rows and fields under their ids. */
 interface Shown {

@@ -2,7 +2,7 @@ import type { Dirent } from 'node:fs'
 import { mkdir, readdir, stat } from 'node:fs/promises'
 import { homedir, userInfo } from 'node:os'
 import { basename, dirname, extname, join } from 'node:path'
-import { type Html, html, raw } from '../../core/values/html'
+import { type Html, html, raw, typed } from '../../core/values/html'
 import { exists } from '../files'
 import { DOCUMENTS } from '../folders'
 import { inBox, type Press } from '../window/box'
@@ -74,10 +74,10 @@ async function drawFolder({ what, title, folder, name, ending = '' }: Wish, prob
   const shown = what === 'folder' ? [] : files.filter(file => file.endsWith(ending))
   const entry = (icon: Html) => (file: string) =>
     html`
-    <button class="entry" value="${join(folder, file)}">${icon}<span dir="auto">${file}</span></button>`
+    <button class="entry" value="${join(folder, file)}">${icon}<span dir="auto">${typed(file)}</span></button>`
   const entries = [...folders.map(entry(FOLDER)), ...shown.map(entry(FILE))]
   const place = (path: string) =>
-    html`<button value="${path}" aria-selected="${path === folder && 'true'}">${basename(path) || path}</button>`
+    html`<button value="${path}" aria-selected="${path === folder && 'true'}">${typed(basename(path) || path)}</button>`
   return html`
     <header><h2 id="head">${title}</h2></header>
     <div class="tabs">${(await places()).map(place)}</div>

@@ -1,6 +1,8 @@
+import { tongueOf } from '../../core/language/tongue'
 import looks from '../../core/ui/looks/base.css?inline'
 import themes from '../../core/ui/looks/themes.css?inline'
 import type { Html } from '../../core/values/html'
+import words from '../dialogs/words.json'
 import { queue } from '../files'
 import { WindowClosed } from './devtools'
 import { inWindow } from './window'
@@ -20,11 +22,23 @@ const inTurn = queue()
 export const inBox = <Result>(use: (draw: (content: Html) => Promise<Press>) => Promise<Result>): Promise<Result> =>
   inTurn(() => use(draw).finally(() => inPage(closeBox).catch(() => {})))
 
-async function draw({ text }: Html): Promise<Press> {
+/** The window's language is all that the box learns of the page: what it says comes from here. */
+let language = 'en' as keyof typeof words
+
+async function inLanguage(content: Html): Promise<string> {
+  const { result } = await inPage(() => document.documentElement.lang)
+  // While the program's page is away, its place has none.
+  language = result?.value || language
+  return Object.hasOwn(words, language) ? content.write(undefined, tongueOf(language, words[language])) : content.text
+}
+
+async function draw(content: Html): Promise<Press> {
   for (;;) {
-    const answer = await inPage(drawBox, text, looks + themes).catch(error => {
-      if (error instanceof WindowClosed) return { result: { value: { value: '', typed: '' } } }
-    })
+    const answer = await inLanguage(content)
+      .then(text => inPage(drawBox, text, looks + themes))
+      .catch(error => {
+        if (error instanceof WindowClosed) return { result: { value: { value: '', typed: '' } } }
+      })
     if (answer?.exceptionDetails) throw new Error(answer.exceptionDetails.exception.description)
     if (answer) return answer.result.value
     // Another page took the place of the one with the box.

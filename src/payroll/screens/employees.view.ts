@@ -1,7 +1,7 @@
+import { shortFor } from '../../core/language/language'
 import { isOwed } from '../../core/money/money'
 import type { Employee } from '../../core/staff'
 import { onClick, ROW } from '../../core/ui/actions'
-import { shortFor } from '../../core/ui/language/language'
 import { list } from '../../core/ui/list/list'
 import { CO, money } from '../../core/ui/state'
 import { html } from '../../core/values/html'

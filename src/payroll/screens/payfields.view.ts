@@ -1,6 +1,6 @@
+import { said } from '../../core/language/language'
 import type { PayrollSettings } from '../../core/staff'
 import type { Field } from '../../core/ui/forms/form'
-import { said } from '../../core/ui/language/language'
 import { isOurHead } from '../pay/components'
 
 // Rules of pay that the payroll settings ask for, and the window of the salary sheet, too.

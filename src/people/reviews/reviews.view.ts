@@ -1,4 +1,5 @@
 import { stored } from '../../core/kinds/references'
+import { shortFor } from '../../core/language/language'
 import { qfmt } from '../../core/money/money'
 import { byId } from '../../core/records/records'
 import { action, onClick, ROW } from '../../core/ui/actions'
@@ -6,7 +7,6 @@ import { cancelButton, closeModal, openModal, toast } from '../../core/ui/dialog
 import { drawFacts } from '../../core/ui/facts'
 import { form, tableOf } from '../../core/ui/forms/form'
 import { recordDialog } from '../../core/ui/forms/records'
-import { shortFor } from '../../core/ui/language/language'
 import { list } from '../../core/ui/list/list'
 import { CO, fdate } from '../../core/ui/state'
 import { type Html, html, typed } from '../../core/values/html'

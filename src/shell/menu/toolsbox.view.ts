@@ -1,7 +1,7 @@
+import { spoken } from '../../core/language/language'
 import { plainLetters, seeker } from '../../core/records/find'
 import { action, onClick, onEnter, onInput, onMenu, VALUE } from '../../core/ui/actions'
 import { icon, picture } from '../../core/ui/icons'
-import { spoken } from '../../core/ui/language/language'
 import { keptHere, UIP } from '../../core/ui/prefs'
 import { S } from '../../core/ui/state'
 import { html } from '../../core/values/html'

@@ -10,13 +10,13 @@ import {
   newUser,
   type User,
 } from '../../core/access/users'
+import { said } from '../../core/language/language'
 import { byId } from '../../core/records/records'
 import { switchFeature } from '../../core/settings/changesettings'
 import { ST } from '../../core/store'
 import { action, CHECKED, onChange, onClick } from '../../core/ui/actions'
 import { askForGood, finish, mainButton, openModal, toast } from '../../core/ui/dialogs'
 import { type Field, form } from '../../core/ui/forms/form'
-import { said } from '../../core/ui/language/language'
 import { drawButton } from '../../core/ui/list/table'
 import { CO, ftime } from '../../core/ui/state'
 import { type Html, html, typed } from '../../core/values/html'

@@ -1,11 +1,11 @@
 import type { Company } from '../../company'
 import { kindOf, type Name, TABLES } from '../../kinds/collections'
 import { type AnyRecord, recordName, recordsOf } from '../../kinds/references'
+import { said, spoken } from '../../language/language'
 import { dialled, plainLetters, seeker } from '../../records/find'
 import { byId } from '../../records/records'
 import { type Html, html, typed } from '../../values/html'
 import { A, type Action, action, onChange, onClick, onInput, VALUE } from '../actions'
-import { said, spoken } from '../language/language'
 import { perform, render } from '../page'
 import { CO, S } from '../state'
 import type { Called } from './options'
@@ -260,7 +260,7 @@ export function choose<Args extends unknown[]>(
         <span dir="auto">${typed(called(match))}</span> <span class="muted small">${noteOn(match)}${note && html` · ${note(match.record.id)}`}</span>
       </li>`,
   )
-  // Of its own, so that it isn't read again while another line is entered into.
+  // Of its own, so that it isn't read again while another line is typed into.
   const field = html`
       <input id="${id}" class="search" value="${shown}" title="${match && typed(shown)}" placeholder="${hint}" autocomplete="off" role="combobox"
         aria-autocomplete="list" aria-expanded="${String(found.length > 0)}" aria-controls="${id}-list"

@@ -1,7 +1,7 @@
+import { said } from '../../language/language'
 import { MONTHS, monthText, readDate, readMonth, readTime } from '../../values/dates'
 import { type Html, html } from '../../values/html'
 import { A, type Action, action, onChange, VALUE } from '../actions'
-import { said } from '../language/language'
 import { CO, fdate, S, SET } from '../state'
 import { unchosen } from './choose'
 

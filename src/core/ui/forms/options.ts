@@ -1,6 +1,6 @@
+import { said } from '../../language/language'
 import { called, isGiven } from '../../values/given'
 import type { Typed } from '../../values/html'
-import { said } from '../language/language'
 
 // What fields and filters offer: values with their names. Ours are texts; what somebody typed is `typed`.
 

@@ -1,5 +1,5 @@
+import { said, tongue } from '../../language/language'
 import { type Html, html, type Typed, typed } from '../../values/html'
-import { said, tongue } from '../language/language'
 import { boldWidthOf, digitWidth, widthOf } from '../list/letters'
 
 /** A column of cells. What has `set` can be typed into. */

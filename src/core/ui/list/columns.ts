@@ -1,10 +1,10 @@
 import { type Access, refusal } from '../../access/access'
+import { said, spoken } from '../../language/language'
 import { plain, qfmt } from '../../money/money'
 import { dialled } from '../../records/find'
 import type { Html } from '../../values/html'
 import { num } from '../../values/values'
 import type { Called } from '../forms/options'
-import { said, spoken } from '../language/language'
 import { CO, fdate } from '../state'
 
 export interface Column<Row> {

@@ -1,6 +1,6 @@
+import { inWords } from '../../language/language'
+import { unmarked } from '../../language/words'
 import type { Html } from '../../values/html'
-import { inWords } from '../language/language'
-import { unmarked } from '../language/words'
 import { renderSoon } from '../page'
 
 /** Widths of letters in `ch`, the width of a digit, in the font that is on the screen. */

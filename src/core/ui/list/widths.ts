@@ -1,6 +1,6 @@
+import { said } from '../../language/language'
 import { html, typed } from '../../values/html'
 import { attempt } from '../attempt'
-import { said } from '../language/language'
 import { wordsOf } from '../state'
 import { type Column, isFigure, isName, textFor, wordsIn } from './columns'
 import { boldWidthOf, useFont, widthOf } from './letters'

@@ -1,5 +1,5 @@
 import { Refusal } from '../../access/access'
-import { unmarked } from '../language/words'
+import { unmarked } from '../../language/words'
 
 /**
  * Spreadsheets read no other sign as a minus: an amount below zero would be a text there, and missing in every sum. The

@@ -1,4 +1,4 @@
-import type { Html } from '../../values/html'
+import type { Html } from '../values/html'
 import { type Speaker, tongueOf } from './tongue'
 import { type Language, unmarked, type Words } from './words'
 

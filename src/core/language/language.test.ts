@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest'
-import { type Html, html, raw, typed } from '../../values/html'
+import { type Html, html, raw, typed } from '../values/html'
 import { tongueOf } from './tongue'
 import type { Words } from './words'
 

@@ -1,4 +1,4 @@
-import type { Gap, Place } from '../../values/html'
+import type { Gap, Place } from '../values/html'
 
 // Markup is written in English, and shown in other languages phrase by phrase: "Showing the first <b>{}</b> of <b>{}</b>".
 // A phrase goes from one element that stands by itself to the next, so that another language may turn its words round.

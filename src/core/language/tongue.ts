@@ -1,4 +1,4 @@
-import { esc, type Gap, type Tongue, Typed } from '../../values/html'
+import { esc, type Gap, type Tongue, Typed } from '../values/html'
 import { cut, isTag, keyOf, type Phrase, plainText, saysMore } from './phrases'
 import { APART, asTyped, deciding, END, fromRight, type Language, partsOf, reader, spaceOf, type Words } from './words'
 
