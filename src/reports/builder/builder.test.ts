@@ -98,12 +98,14 @@ test('rows, columns, averages and the first rows', () => {
     ['2026-01', 600],
     ['2026-02', 200],
   ])
+  expect(rows({ rows: 'month', top: 1 })).toEqual([['2026-02', 200]])
   expect(rows({ from: '2026-01-01', fk: 'customer', fv: 'AM' })).toEqual([['Amal', 200]])
   const top = ask(company, { top: 1, cols: 'year', agg: 'avg' })
   expect(top).toMatchObject({ cols: ['2025', '2026'], rows: [{ k: 'Badr', v: [0, 300], t: 300 }], tot: [0, 300], n: 5 })
   expect(ask(company, { agg: 'count' })).toMatchObject({ label: 'Sales (net) (count)', money: false, tot: [5] })
   put(company, 'accounts', { ...company.accounts[0], opening: 900 } as never)
   const booked = ask(company, { data: 'gl', measure: 'debit', rows: 'year', cols: 'year' })
+  expect(rows({ data: 'gl', measure: 'credit', rows: 'group', top: 1 })).toEqual([['Sales accounts', 950]])
   expect([booked.cols, booked.rows.map(({ k }) => k)]).toEqual(Array(2).fill(['Opening', '2025', '2026']))
   expect(ask(company, { data: 'exp', rows: 'payee' })).toMatchObject({ n: 0, rows: [], tot: [] })
 

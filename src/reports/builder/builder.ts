@@ -136,7 +136,8 @@ function answer(company: Company, query: ReportQuery): PivotResult {
   })
   const isTime = rows === 'month' || rows === 'year'
   all.sort(isTime ? (a, b) => inTime(a.k, b.k) : (a, b) => b.t - a.t)
-  const shown = num(top) > 0 ? all.slice(0, num(top)) : all
+  // Of months and years, the latest say most: the dashboard would never show another one.
+  const shown = num(top) > 0 ? (isTime ? all.slice(-num(top)) : all.slice(0, num(top))) : all
   const label = typeof measure.label === 'function' ? measure.label(company) : measure.label
   return {
     cols: sorted,

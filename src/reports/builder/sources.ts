@@ -1,7 +1,7 @@
 import type { JournalEntry, JournalLine } from '../../books/entries'
 import { OPENING } from '../../books/entries'
 import { journal } from '../../books/journal'
-import { ledgerInfo } from '../../books/ledgers'
+import { GRP, ledgerInfo } from '../../books/ledgers'
 import type { Access } from '../../core/access/access'
 import type { Company } from '../../core/company'
 import { accountOf } from '../../core/money/accounts'
@@ -243,7 +243,7 @@ export const RB_DATA: Record<string, ReportData> = {
     dims: {
       ...byDate(({ entry }) => entry.date),
       account: { of: (company, { line }) => ledgerInfo(company, line.a).name },
-      group: { of: (company, { line }) => ledgerInfo(company, line.a).group },
+      group: { words: true, of: (company, { line }) => GRP.get(ledgerInfo(company, line.a).group)?.n },
       kind: { words: true, of: (_, { entry }) => entry.type },
     },
     measures: {
