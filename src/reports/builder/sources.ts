@@ -21,6 +21,7 @@ import { purchNet, salesNet, spendingIn, taxIn, turnover } from '../../core/trad
 import type { Period } from '../../core/values/periods'
 import { inOrder, num } from '../../core/values/values'
 import { moneyMoved } from '../../finance/payments/payments'
+import { PAY_TYPES } from '../staff/headcount'
 
 /** Something by which rows are put together, or a figure that is added up. */
 interface Part<Fact, Value> {
@@ -223,7 +224,7 @@ export const RB_DATA: Record<string, ReportData> = {
       site: { of: (_, { site }) => site },
       designation: { of: (_, { designation }) => designation },
       nationality: { of: (_, { nationality }) => nationality },
-      payType: { words: true, access: OF_PAY, of: (_, { payType }) => payType || 'monthly' },
+      payType: { words: true, access: OF_PAY, of: (_, { payType }) => PAY_TYPES[payType || 'monthly'] },
     },
     measures: {
       people: { label: 'People', counts: true, of: () => 1 },

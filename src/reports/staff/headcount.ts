@@ -59,7 +59,7 @@ function directory(company: Company, filter: ReportFilter): Report {
   }
 }
 
-const PAY_TYPES = { monthly: 'Monthly', daily: 'Daily', hourly: 'Hourly' }
+export const PAY_TYPES = { monthly: 'Monthly', daily: 'Daily', hourly: 'Hourly' }
 
 const OURS = [...Object.values(EMP_STATUS), ...Object.values(PAY_TYPES), UNSET]
 
