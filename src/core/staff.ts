@@ -95,6 +95,7 @@ collection('employees', {
   refs: ['empId', 'employeeId', 'tech', 'driver', 'chargedTo'],
   ledger: 'E:',
   tell: ['code', 'designation'],
+  lacking: { name: '', code: '' },
   dates: [],
   fixed: ['payType', 'status', 'contract'],
   guarded: [{ fields: [...EMP_PAY_FIELDS, 'h_*'], access: { view: 'payroll' } }],

@@ -57,7 +57,7 @@ collection('vehLogs', {
   binds: ({ vehId }) => vehId,
   dates: ['date'],
   fixed: ['vehId', 'kind', 'date', 'odo', 'litres', 'amount', 'tax', 'accountId', 'expId'],
-  lacking: { odo: 0, litres: 0, amount: 0, note: '' },
+  lacking: { kind: 'odo', date: '', odo: 0, litres: 0, amount: 0, note: '' },
 })
 
 /** The expense of an entry, also while it waits for an approval. */

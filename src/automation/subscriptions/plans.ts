@@ -79,6 +79,7 @@ collection('subCoupons', {
   modules: 'sales',
   unbooked: true,
   saved: 'Coupon saved',
+  lacking: { code: '', plans: [] },
   loose: true,
   dates: [],
 })

@@ -26,7 +26,7 @@ collection('landCosts', {
   apart: true,
   binds: true,
   dates: ['date'],
-  lacking: { alloc: [] },
+  lacking: { date: '', ledger: '', alloc: [] },
 })
 
 export interface LandedCostShare {

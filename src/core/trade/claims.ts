@@ -46,7 +46,7 @@ collection('claims', {
   apart: true,
   binds: true,
   dates: claim => [bookedOn(claim) ?? []].flat(),
-  lacking: { lines: [], purpose: '', total: 0 },
+  lacking: { status: 'draft', lines: [], purpose: '', total: 0 },
 })
 
 /** One thing that money was spent on, whoever paid it first. */

@@ -84,7 +84,7 @@ export const numberedLists: ((company: Company) => readonly Numbered[])[] = [
   ({ vouchers }) => vouchers,
   ({ expenses }) => expenses,
   ({ bin }) => bin,
-  derived(({ binRec }: Company) => binRec.map(({ rec }) => rec)),
+  derived(({ binRec }: Company) => binRec.flatMap(({ rec }) => rec ?? [])),
 ]
 
 const withNumber = grouped(({ type = 'EXP', number }: Numbered) => [`${type} ${number}`])

@@ -50,7 +50,7 @@ export interface Party {
 }
 
 /** What both sides have in common. */
-const PARTY = { tell: ['code', 'phone', 'taxId'], dates: [], loose: true } as const
+const PARTY = { tell: ['code', 'phone', 'taxId'], dates: [], loose: true, lacking: { name: '' } } as const
 
 collection('customers', {
   ...PARTY,

@@ -40,7 +40,7 @@ collection('deferrals', {
   apart: true,
   binds: true,
   dates: ['start'],
-  lacking: { kind: 'prepaid' },
+  lacking: { kind: 'prepaid', ledger: '' },
 })
 
 interface DeferralKind {

@@ -71,6 +71,7 @@ collection('jobs', {
   tell: ['dept'],
   labels: { slots: 'Places', dept: 'Department', desc: 'Description' },
   fixed: ['status'],
+  lacking: { status: 'open' },
 })
 collection('applicants', {
   ...KIND,

@@ -113,7 +113,7 @@ collection('workOrders', {
   unbooked: true,
   // What was begun before a day was locked goes on.
   dates: ['done'],
-  lacking: { bom: [], route: [], ops: [], qc: [], outputs: [] },
+  lacking: { due: '', bom: [], route: [], ops: [], qc: [], outputs: [] },
   guarded: [{ fields: ['std', 'outputs', 'sub'], access: { right: 'cost' } }],
 })
 
