@@ -28,8 +28,8 @@ const inventedFor = (company: Company, type: string) => {
   const line = { spec: '', mode: 'qty', disc: 0, tax: 5 } as const
   return makeDocument(company, type, {
     due: addDays(today(), 15),
-    partyName: 'Sample Customer LLC',
-    partyAddr: 'Office 12, Sample Street\nDubai, UAE',
+    partyName: 'Sample Customer',
+    partyAddr: 'Street 1\nCity',
     lines: [
       { ...line, desc: 'Sample item', unit: 'pcs', qty: 2, price: 150 },
       { ...line, desc: 'Sample service', unit: 'job', qty: 1, price: 300 },
