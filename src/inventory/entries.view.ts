@@ -1,5 +1,5 @@
 import { Refusal, refusal } from '../core/access/access'
-import { said } from '../core/language/language'
+import { saidWithin } from '../core/language/language'
 import { curDec, moneyRound, qfmt } from '../core/money/money'
 import { byId } from '../core/records/records'
 import { avgCost } from '../core/stock/costing'
@@ -109,7 +109,7 @@ function drawAdjustment(): Html {
 
 /** What is there, and what a count would change. */
 function drawStock(item: Item, draft: Correction): Html {
-  const places = whereabouts(item, undefined, said)
+  const places = whereabouts(item, undefined, saidWithin)
   const there = expected(CO(), draft)
   const change = signed(num(draft.qty) - there)
   return html`

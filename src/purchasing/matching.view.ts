@@ -1,3 +1,4 @@
+import { shortFor } from '../core/language/language'
 import { action, onClick, ROW } from '../core/ui/actions'
 import { list } from '../core/ui/list/list'
 import { CO, counted, SET } from '../core/ui/state'
@@ -7,6 +8,9 @@ import { preview } from '../documents/output/preview.view'
 import { MATCH_ST, type MatchRow, rowsToCheck } from './matching'
 
 const lastYear = () => rowsToCheck(CO(), addMonths(today(), -12), today())
+
+/** Not a part of something. */
+const stateName = (state: string) => (state === 'Part' ? shortFor(state, 'Partial') : state)
 
 const showOrder = action('matchOrder', { view: 'purch' }, (id: string) => preview(id.split(' ')[0]))
 
@@ -31,7 +35,7 @@ export const matching = list<MatchRow>({
       kind: 'code',
       value: ({ st }) => st,
       words: true,
-      draw: (text, { st }) => html`<span class="pill" style="--c: ${MATCH_ST[st]}">${text}</span>`,
+      draw: (_, { st }) => html`<span class="pill" style="--c: ${MATCH_ST[st]}">${stateName(st)}</span>`,
     },
     { key: 'iss', label: 'Problems', value: ({ iss }) => iss.join(' · '), words: true, room: 2 },
   ],
@@ -43,7 +47,7 @@ export const matching = list<MatchRow>({
       options: () => [
         ['', 'All', lastYear().length],
         ...Object.keys(MATCH_ST).map(
-          state => [state, state, lastYear().filter(({ st }) => st === state).length] as const,
+          state => [state, stateName(state), lastYear().filter(({ st }) => st === state).length] as const,
         ),
       ],
       keeps: state => row => row.st === state,

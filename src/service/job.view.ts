@@ -1,5 +1,6 @@
 import { Refusal, refusal } from '../core/access/access'
 import { stored } from '../core/kinds/references'
+import { shortFor } from '../core/language/language'
 import { plain, qfmt } from '../core/money/money'
 import { byId } from '../core/records/records'
 import { stockQty } from '../core/stock/stock'
@@ -214,7 +215,7 @@ function drawParts(job: ServiceJob, mayChange: boolean): Html {
                     <td dir="auto">${typed(item?.name ?? name)}</td>
                     <td class="n">${qfmt(CO(), num(qty))}</td>
                     <td class="n">${item?.track ? qfmt(CO(), stockQty(CO(), itemId)) : '–'}</td>
-                    <td class="n">${prices ? plain(CO(), prices[at]) : 'free'}</td>
+                    <td class="n">${prices ? plain(CO(), prices[at]) : shortFor('free', 'Free of charge')}</td>
                     ${mayChange && html`<td><button class="btn low quiet" aria-label="Remove ${typed(name)}" ${onClick(sjPartDel, id, itemId)}>✕</button></td>`}
                   </tr>`
               })}</tbody>
