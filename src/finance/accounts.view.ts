@@ -3,6 +3,7 @@ import type { JournalEntry } from '../books/entries'
 import { bookDay } from '../books/journal'
 import { payments } from '../books/money'
 import { documents } from '../books/trade'
+import { shortFor } from '../core/language/language'
 import type { CashAccount, MoneyTransfer } from '../core/money/accounts'
 import { accountNumber } from '../core/money/iban'
 import { inCoins } from '../core/money/money'
@@ -161,7 +162,7 @@ function drawAccount(account: CashAccount): Html {
         <div class="row">
           <span class="muted small">${TYPES[type]}${number && html` · ${typed(number)}`}</span>
           <span class="push near">
-            ${reports.has('cash') && drawButton('Book', 'notebook-text', onClick(repAbout, 'cash', 'account', id))}
+            ${reports.has('cash') && drawButton(shortFor('Book', 'Ledger'), 'notebook-text', onClick(repAbout, 'cash', 'account', id))}
             ${drawButton('Edit', 'pencil', onClick(dialog.open, id))}${drawButton('Delete', 'trash-2', onClick(dialog.del, id))}
           </span>
         </div>
