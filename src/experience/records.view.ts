@@ -57,7 +57,8 @@ const MOST = 5
 const screenOf = (of: Name, record: AnyRecord) =>
   of === 'docs' ? moduleOf(String(record.type)) : (kindOf(of).modules.split(' ')[0] ?? '')
 
-export const mayFind = (of: Name, record: AnyRecord) => mayView(screenOf(of, record)) && !refusal(knowing(of, record))
+export const mayFind = (of: Name, record: AnyRecord) =>
+  mayView(screenOf(of, record)) && !refusal(knowing(of, record)) && !kindOf(of).past?.(CO(), record as never)
 
 /** What has a page of its own, where all that belongs to it is seen. */
 const PAGES: Partial<Record<Name, Action<(id: string) => unknown>>> = {

@@ -113,7 +113,7 @@ const DETAILS = [
   ...['shipTo', 'addr', 'signedBy', 'contact'],
 ]
 /** Nobody can look for him in a picture or a scan. */
-const FILES = ['pdfs', 'files', 'photos', 'receipt']
+const FILES = ['pdfs', 'files', 'photos', 'receipt', 'data', 'url']
 
 /** Ledgers and lists go by these, also where they are called like him. */
 const KEYS = /^(id|tb|type|number|category|cc|method|status|unit|acc|cur|folder|.*Id|.*date)$/i

@@ -15,6 +15,7 @@ import { custBalance, type Party, suppBalance } from '../core/trade/parties'
 import { addDays, addMonths, today } from '../core/values/dates'
 import { gcSell } from '../counter/giftcards'
 import { leadStage, newLead, storeLead } from '../leads/leads'
+import { newPaper } from '../operations/library/library'
 import { empBalance } from '../payroll/pay/calc'
 import { newTicket, tkSave } from '../support/tickets'
 import { install as stateTaxes } from '../tax/gst'
@@ -79,6 +80,14 @@ function company(): Company {
   if (paid) put(made, 'payments', { ...paid, note: `From ${name}, ${phone}` })
   gcSell(made, { amount: 100, accountId: 'acCash', buyer: name, expires: '', code: 'G1', custId: 'cu1' })
   tkSave(made, { ...newTicket(), subject: `${name} has a question`, custId: 'cu1', contact: 'Nadia Karim' })
+  put(
+    made,
+    'docsLib',
+    CASES.map(([link, linkId]) => {
+      const scan = { data: `data:image/png;base64,Scan${linkId}`, url: `https://scans.example/${linkId}` }
+      return { ...newPaper(), id: `dl${link}`, title: 'Passport', link, linkId, ...scan }
+    }),
+  )
   const quote = { date: today(), validTill: '', leadDays: 3, prices: [5] }
   put(made, 'rfqs', {
     id: 'rf9',
@@ -140,7 +149,7 @@ const signsOf = (made: Company, kind: string, id: string) => {
     'iban',
   ]
   const callers = made.tickets2.flatMap(({ custId, contact }) => (custId === id ? contact : []))
-  return [...fields.flatMap(field => person[field] || []), ...callers]
+  return [...fields.flatMap(field => person[field] || []), ...callers, `Scan${id}`, `scans.example/${id}`]
 }
 
 /** Everything in the company but the notes that have to stay. */

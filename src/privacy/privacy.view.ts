@@ -19,7 +19,7 @@ import { events, incidents } from './security.view'
 const tabs = (): ListTab[] => [
   { key: 'req', title: 'Requests', list: requests },
   { key: 'consent', title: 'Consent', list: consents },
-  { key: 'ret', title: shortFor('Retention', 'Retention of data'), list: overdue },
+  { key: 'ret', title: shortFor('Retention', 'Retention period'), list: overdue },
   { key: 'ropa', title: 'Processing records', list: { draw: drawProcessing } },
   { key: 'sec', title: `Security events${secAlerts(CO(), 30).length ? ' ●' : ''}`, list: events },
   { key: 'inc', title: 'Incidents & breaches', list: incidents },

@@ -20,8 +20,9 @@ test('an order took as long as its first bill, also over the goods received; wha
     doc('po4', 'PO', '2026-03-06', { partyId: 'works', partyName: 'Works' }),
     doc('b4', 'PB', '2026-03-06', { from: 'po4', partyId: 'works' }),
   ]
-  expect(suppLeads(newCompany({ docs }), '2026-03-01', '2026-03-31')).toEqual([
-    { supplierId: 'mills', name: 'Mills', n: 2, min: 10, max: 18, avg: 14, onTime: 50 },
+  const suppliers = [{ id: 'mills', name: 'Mills LLC' }]
+  expect(suppLeads(newCompany({ docs, suppliers }), '2026-03-01', '2026-03-31')).toEqual([
+    { supplierId: 'mills', name: 'Mills LLC', n: 2, min: 10, max: 18, avg: 14, onTime: 50 },
     { supplierId: 'works', name: 'Works', n: 1, min: 0, max: 0, avg: 0, onTime: undefined },
   ])
 })

@@ -1,5 +1,6 @@
 import type { Company } from '../core/company'
 import { isDate } from '../core/kinds/fields'
+import { byId } from '../core/records/records'
 import { madeFor } from '../core/stock/orders'
 import { type Doc, live } from '../core/trade/documents'
 import { datedIn } from '../core/trade/turnover'
@@ -47,7 +48,7 @@ export const suppLeads = (company: Company, from: string, to: string): SupplierL
     const agreed = orders.filter(({ late }) => late !== undefined)
     const { partyId = '', partyName = '' } = orders[0]?.po ?? {}
     return {
-      ...{ supplierId: partyId, name: partyName, n: orders.length },
+      ...{ supplierId: partyId, name: byId(company.suppliers, partyId)?.name ?? partyName, n: orders.length },
       ...{ min: Math.min(...days), max: Math.max(...days), avg: days.reduce((sum, day) => sum + day, 0) / days.length },
       onTime: agreed.length ? (agreed.filter(({ late }) => !late).length / agreed.length) * 100 : undefined,
     }

@@ -7,10 +7,9 @@ import { html } from '../core/values/html'
 import { preview } from '../documents/output/preview.view'
 import { MATCH_ST, type MatchRow, rowsToCheck } from './matching'
 
-const lastYear = () => rowsToCheck(CO(), addMonths(today(), -12), today())
+const called = (state: string) => (state === 'Part' ? shortFor(state, 'Partial') : state)
 
-/** Not a part of something. */
-const stateName = (state: string) => (state === 'Part' ? shortFor(state, 'Partial') : state)
+const lastYear = () => rowsToCheck(CO(), addMonths(today(), -12), today())
 
 const showOrder = action('matchOrder', { view: 'purch' }, (id: string) => preview(id.split(' ')[0]))
 
@@ -35,7 +34,7 @@ export const matching = list<MatchRow>({
       kind: 'code',
       value: ({ st }) => st,
       words: true,
-      draw: (_, { st }) => html`<span class="pill" style="--c: ${MATCH_ST[st]}">${stateName(st)}</span>`,
+      draw: (_, { st }) => html`<span class="pill" style="--c: ${MATCH_ST[st]}">${called(st)}</span>`,
     },
     { key: 'iss', label: 'Problems', value: ({ iss }) => iss.join(' · '), words: true, room: 2 },
   ],
@@ -47,7 +46,7 @@ export const matching = list<MatchRow>({
       options: () => [
         ['', 'All', lastYear().length],
         ...Object.keys(MATCH_ST).map(
-          state => [state, stateName(state), lastYear().filter(({ st }) => st === state).length] as const,
+          state => [state, called(state), lastYear().filter(({ st }) => st === state).length] as const,
         ),
       ],
       keeps: state => row => row.st === state,

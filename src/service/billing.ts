@@ -33,7 +33,7 @@ function invoiceFor(company: Company, job: ServiceJob): Doc {
 }
 
 /** The invoice that somebody made of a job's delivery note: its parts are paid there. */
-const partsInvoice = (company: Company, job: ServiceJob): Doc | undefined =>
+export const partsInvoice = (company: Company, job: ServiceJob): Doc | undefined =>
   allBy(company.docs, 'from', jobNote(company, job)?.id ?? '?').find(
     doc => isBilling(doc) && doc !== billedOn(company, job.id),
   )
@@ -57,8 +57,8 @@ export function partPrices(company: Company, job: ServiceJob): number[] {
   const parts = job.parts.filter(({ itemId }) => byId(company.items, itemId))
   const { lines, taxInc } =
     partsInvoice(company, job) ?? billedOn(company, job.id) ?? invoiceFor(company, { ...job, parts })
-  return job.parts.map(part => {
-    const line = lines.find(({ itemId }) => itemId === part.itemId)
-    return line ? lineCalc(line, taxInc).net : 0
-  })
+  // What came out of two godowns stands on two lines.
+  return job.parts.map(({ itemId }) =>
+    lines.reduce((sum, line) => (line.itemId === itemId ? sum + lineCalc(line, taxInc).net : sum), 0),
+  )
 }

@@ -95,18 +95,21 @@ export function jobComplete(company: Company, id: string, said: Completion): str
     audit(company, 'Service job completed', job.number)
     if (!taken.length) return
     if (job.free) return addRecords(company, { stockAdj: taken })
-    if (company.settings.stockOn === 'delivery') deliver(company, job, date, taken)
+    if (company.settings.stockOn === 'delivery') deliver(company, job, date)
   })
 }
 
-function deliver(company: Company, job: ServiceJob, date: string, taken: readonly StockAdjustment[]) {
+function deliver(company: Company, job: ServiceJob, date: string) {
   const { customerId: partyId, number } = job
   // Somebody may make an invoice of it, so it knows the prices.
-  const lines = partLines(company, makeDocument(company, 'DN', { partyId, date }), job).map(line => ({
-    ...line,
-    wh: taken.find(({ itemId }) => itemId === line.itemId)?.wh,
-  }))
-  opsDoc(company, 'DN', noteKey(job), { partyId, date, lines, notes: `Service job ${number}` })
+  const note = makeDocument(company, 'DN', { partyId, date })
+  // Each godown gives what it has.
+  const lines = partLines(company, note, job).flatMap(line => {
+    const { itemId = '', qty } = line
+    if (!byId(company.items, itemId)?.track) return line
+    return takeOut(company, num(qty), { date, itemId }).map(({ wh, qty }) => ({ ...line, wh, qty: -num(qty) }))
+  })
+  opsDoc(company, 'DN', noteKey(job), { partyId, date, taxInc: note.taxInc, lines, notes: `Service job ${number}` })
 }
 
 stays('svcJobs', (company, job) => {

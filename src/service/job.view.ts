@@ -149,7 +149,7 @@ const work = form<Typed>('sjDone', [
     key: 'add',
     label: '',
     part: 'part',
-    draw: () => html`<div><button class="btn" id="job-add" ${onClick(sjPartAdd, shown)}>+ Part</button></div>`,
+    draw: () => html`<div><button class="btn" id="sjDone-add" ${onClick(sjPartAdd, shown)}>+ Part</button></div>`,
   },
   { key: 'fix', label: 'What was done', kind: 'area', width: 'full', part: 'end' },
   { key: 'hours', label: 'Hours worked', kind: 'number', part: 'end', next: 'signedBy' },

@@ -9,15 +9,17 @@ import { billedOn } from '../documents/billing'
 import type { ReportFilter } from '../reports/filter'
 import { amounts, codes, costs, dates, numbers, type Report, states, texts, totals } from '../reports/report'
 import { report } from '../reports/reports'
+import { partsInvoice } from './billing'
 import { jobStatus, type ServiceJob, SJ_ST, SJ_TYPE, techName } from './jobs'
 
 const HOUR = 3_600_000
 
-/** What the invoice of a job comes to in the books, without tax. */
-function invoicedFor(company: Company, { id }: ServiceJob): number {
-  const doc = billedOn(company, id)
-  return doc && live(doc) ? totalsOf(company, doc).net * rate(company, doc) : 0
-}
+/** What was invoiced of a job, as the books have it, without tax. */
+const invoicedFor = (company: Company, job: ServiceJob): number =>
+  [billedOn(company, job.id), partsInvoice(company, job)].reduce(
+    (sum, doc) => (doc && live(doc) ? sum + totalsOf(company, doc).net * rate(company, doc) : sum),
+    0,
+  )
 
 function serviceJobs(company: Company, { from, to }: ReportFilter): Report {
   const found = company.svcJobs.filter(({ date, created, status }) => {

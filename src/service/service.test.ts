@@ -186,7 +186,23 @@ test('parts that were invoiced with their delivery note cost the same, and arenâ
   expect(docTotals(company, parts).total).toBe(378)
   expect(jobInvoice(company, job.id).lines.map(({ price }) => price)).toEqual([150, 50])
   billed(job)
-  expect([custBalance(company, 'amal'), partPrices(company, job)]).toEqual([BILLED.owed, [360]])
+  expect([standing(), partPrices(company, job)]).toEqual([BILLED, [360]])
+})
+
+test('a delivery note takes parts from the godowns where they are, and charges no tax on top of prices that include it', () => {
+  choose(company, { stockOn: 'delivery', taxInclusive: true })
+  put(company, 'stockAdj', [
+    { id: 'out', date: '2026-02-01', itemId: 'pump', qty: -4, wh: 'wh1', kind: 'transfer', ref: 'T' },
+    { id: 'in', date: '2026-02-01', itemId: 'pump', qty: 4, wh: 'wh2', kind: 'transfer', ref: 'T' },
+  ])
+  const job = finished()
+  expect([...stockByWarehouse(company, 'pump')]).toEqual([
+    ['wh1', 0],
+    ['wh2', 3],
+  ])
+  const parts = storeDocument(company, convert(company, company.docs[0] as Doc, 'TI'))
+  expect(docTotals(company, parts).total).toBe(360)
+  expect(partPrices(company, job)[0]).toBeCloseTo(360 / 1.05)
 })
 
 test('a job canâ€™t be billed without prices, or with a part that nobody knows any more', () => {

@@ -181,7 +181,7 @@ function drawMetrics(head: Html): Html {
       ${head}
       <div class="in stack">
         <div class="row">
-          ${dayTool(shortFor('On', 'Date'), 'subTo', day, subTo)}
+          ${dayTool(shortFor('On', 'As of'), 'subTo', day, subTo)}
           <button class="btn push" ${onClick(openRep, 'subsrep', { from, to: day })}>Subscriptions report</button>
         </div>
         ${drawFigures([

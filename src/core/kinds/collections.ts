@@ -50,6 +50,8 @@ export interface Kind {
   fixed?: readonly string[]
   /** What it takes to know of one record, besides what its kind asks for, where that isn't the same for all of them. */
   knows?(record: never): Access
+  /** Whether a record only tells how things were: then the search passes it by. */
+  past?(company: Company, record: never): boolean
   /** Only some users see these; `h_*` are all that begin so. */
   guarded?: readonly { fields: readonly string[]; access: Access }[]
 }
@@ -65,6 +67,7 @@ interface KindOf<Row extends { id: string }, Field extends string = keyof Row & 
   dates?: readonly Field[] | ((record: Readonly<Row>) => readonly string[])
   fixed?: readonly Field[]
   knows?(record: Readonly<Row>): Access
+  past?(company: Company, record: Readonly<Row>): boolean
 }
 
 /** The names of all lists, in no order that anything may depend on. */

@@ -40,8 +40,8 @@ export const inWords = (markup: Html) => markup.write(undefined, speaker)
 /** One of our texts as the window shows it: to measure it, or to find it by what the user reads. */
 export const said = (text: string) => (speaker ? unmarked(speaker.say(text)) : text)
 
-/** Several of our texts in a row. */
-export const saidAll = (texts: readonly string[]) => texts.map(said).join(speaker ? '، ' : ', ')
+/** Several of our texts in a row, as the window shows them. */
+export const listed = (texts: readonly string[]) => texts.map(said).join(speaker ? '، ' : ', ')
 
 /** One of our texts among names, which may go the other way. */
 export const saidWithin = (text: string) => (speaker ? APART + said(text) + END : text)

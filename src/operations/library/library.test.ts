@@ -1,8 +1,9 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { tickTask } from '../../calendar/tasks'
 import { signInAs } from '../../core/access/access'
 import { newUser } from '../../core/access/users'
 import { type Company, newCompany } from '../../core/company'
-import { binRecord } from '../../core/kinds/recordbin'
+import { binRecord, restoreRecord } from '../../core/kinds/recordbin'
 import { byId } from '../../core/records/records'
 import { chooseMeta, openStore, storeWith } from '../../core/store'
 import { addDays, today } from '../../core/values/dates'
@@ -40,6 +41,11 @@ test('a paper takes the place of the one with its title, for the same record', (
   expect(currentPapers(company)).toHaveLength(4)
   expect(byId(company.docsLib, first.id)?.archived).toBe(today())
   expect(currentPapers(company).map(paper => docLinkName(company, paper))).toEqual(['works', 'mills', 'Sidra', 'works'])
+  // A version that was added by mistake takes nothing along.
+  binRecord(company, 'docsLib', second.id)
+  expect(currentPapers(company)).toContainEqual(expect.objectContaining({ id: first.id }))
+  restoreRecord(company, company.binRec[0]?.id ?? '')
+  expect(currentPapers(company)).toHaveLength(4)
 })
 
 test('whoever has to renew a paper is reminded a month before; what is corrected moves the reminder', () => {
@@ -52,6 +58,21 @@ test('whoever has to renew a paper is reminded a month before; what is corrected
   expect(due()).toMatchObject({ title: 'Renew: Trade licence (works)', due: addDays(soon, -30) })
   dlChange(company, paper.id, { expiry: '2030-03-01' })
   expect(due()?.due).toBe('2030-01-30')
+})
+
+test('there is one reminder to renew a paper, for its last version, however that got its day', () => {
+  const open = () => company.tasks.filter(({ done }) => !done).map(({ doc, due }) => [doc, due])
+  const first = add()
+  expect(open()).toEqual([])
+  dlChange(company, first.id, { expiry: '2030-03-01' })
+  expect(open()).toEqual([[first.id, '2030-01-30']])
+  const second = add({ expiry: '2031-03-01' })
+  expect(open()).toEqual([[second.id, '2031-01-30']])
+  tickTask(company, company.tasks[0]?.id ?? '', true)
+  dlChange(company, second.id, { expiry: '2032-03-01' })
+  expect(open()).toEqual([[second.id, '2032-01-31']])
+  dlChange(company, second.id, { expiry: '' })
+  expect(open()).toEqual([])
 })
 
 test('nothing is stored that is too large, or leads anywhere but to a secure address', () => {

@@ -4,8 +4,8 @@ import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { collection, inText, knowing, type Name, writing } from '../../core/kinds/collections'
 import { calledAs, recordsOf, stored } from '../../core/kinds/references'
+import { derived } from '../../core/records/derived'
 import { allBy, byId, put, whole } from '../../core/records/records'
-import { recordsThat } from '../../core/records/those'
 import { F } from '../../core/settings/features'
 import { addDays, today } from '../../core/values/dates'
 import { gid, inOrder } from '../../core/values/values'
@@ -61,6 +61,9 @@ declare module '../../calendar/tasks' {
 /** Papers of employees are only for those who look after people. */
 const papersOf = ({ link }: Pick<LibraryDocument, 'link'>): Access => (link === 'e' ? { view: 'hr' } : {})
 
+/** Whether there is a newer version. Where that was deleted, the one before counts again. */
+const isReplaced = ({ docsLib }: Company, { id }: LibraryDocument) => allBy(docsLib, 'prev', id).length > 0
+
 collection('docsLib', {
   one: 'Document',
   many: 'Library documents',
@@ -70,7 +73,10 @@ collection('docsLib', {
   fixed: ['link', 'linkId', 'data', 'name', 'url', 'added', 'by', 'ver', 'prev', 'archived'],
   lacking: { linkId: '', expiry: '', data: '', name: '', url: '', by: '', ver: 1 },
   called: (_, { title }) => title,
+  // Its name is that of its file.
+  found: ({ title }) => [title],
   knows: papersOf,
+  past: isReplaced,
 })
 
 export const newPaper = (): LibraryDocument => ({
@@ -90,8 +96,7 @@ export function docLinkName(company: Company, { link, linkId }: Pick<LibraryDocu
 export const docFor = (company: Company, paper: LibraryDocument) =>
   `${DL_LINK[paper.link]?.label ?? '?'} · ${docLinkName(company, paper)}`
 
-/** Those that no newer version replaced. */
-export const currentPapers = recordsThat('docsLib', ({ archived }) => !archived)
+export const currentPapers = derived(company => company.docsLib.filter(paper => !isReplaced(company, paper)))
 
 /** The papers that run out within some days, or have: the first one in front. */
 export function docsDue(company: Company, days = 30): LibraryDocument[] {
@@ -126,25 +131,35 @@ const remindOn = (expiry: string) => addDays(expiry, -30)
 const reminderFor = (company: Company, paper: LibraryDocument) =>
   paper.link === 'e' ? `Renew: ${paper.kind} of an employee` : `Renew: ${paper.title} (${docLinkName(company, paper)})`
 
+/** Reminds of a paper, in place of what reminded of it before: once it is renewed, nobody has to renew it by the old day. */
+function remind(company: Company, paper: LibraryDocument, before: string) {
+  const { id, expiry } = paper
+  const open = allBy(company.tasks, 'doc', before).filter(({ done }) => !done)
+  const change = expiry ? { doc: id, due: remindOn(expiry) } : { done: true, doneAt: today() }
+  const reminders = open.map(task => ({ ...task, ...change }))
+  if (expiry && !open.length && F(company, 'tasks'))
+    reminders.push({ ...newTask(reminderFor(company, paper), remindOn(expiry)), doc: id })
+  put(company, 'tasks', reminders)
+}
+
 /** Adds a paper. It takes the place of the one that has the same title and belongs to the same record. */
 export function dlAdd(company: Company, draft: LibraryDocument): LibraryDocument {
   demand(writing('docsLib'))
   demand(knowing('docsLib', draft))
-  const { link, linkId, data, expiry } = draft
+  const { link, linkId, data } = draft
   const { label, of } = DL_LINK[link]
   const given = { ...trimmed(draft), linkId: of ? linkId : '' }
   demandWhole(given)
   if (of && !byId(recordsOf(company, of), linkId)) throw new Refusal(`Choose the ${inText(label)}`, { field: 'linkId' })
   demandSmall(data.length, MOST_TEXT)
-  const older = allBy(company.docsLib, 'title', given.title).find(
-    other => !other.archived && other.link === link && other.linkId === given.linkId,
+  const older = currentPapers(company).find(
+    other => other.title === given.title && other.link === link && other.linkId === given.linkId,
   )
   const paper = older ? { ...given, ver: older.ver + 1, prev: older.id } : given
   whole(company, () => {
     if (older) put(company, 'docsLib', { ...older, archived: today() })
     put(company, 'docsLib', paper)
-    if (expiry && F(company, 'tasks'))
-      put(company, 'tasks', { ...newTask(reminderFor(company, paper), remindOn(expiry)), doc: paper.id })
+    remind(company, paper, older?.id ?? paper.id)
     audit(company, 'Document added', `${paper.title} v${paper.ver}`)
   })
   return paper
@@ -156,17 +171,10 @@ export function dlChange(company: Company, id: string, changes: Partial<LibraryD
   const before = stored(company, 'docsLib', id)
   demand(knowing('docsLib', before))
   const paper = trimmed({ ...before, ...changes })
-  const { expiry, title } = paper
   demandWhole(paper)
   whole(company, () => {
     put(company, 'docsLib', paper)
-    const reminders = allBy(company.tasks, 'doc', id).filter(({ done }) => !done)
-    if (expiry !== before.expiry && expiry)
-      put(
-        company,
-        'tasks',
-        reminders.map(task => ({ ...task, due: remindOn(expiry) })),
-      )
-    audit(company, 'Document changed', title)
+    if (paper.expiry !== before.expiry) remind(company, paper, id)
+    audit(company, 'Document changed', paper.title)
   })
 }

@@ -3,7 +3,7 @@ import { signInAs } from '../../core/access/access'
 import { newUser } from '../../core/access/users'
 import { newCompany } from '../../core/company'
 import type { DesktopBridge } from '../../core/host'
-import { put } from '../../core/records/records'
+import { put, remove } from '../../core/records/records'
 import { chooseMeta, openStore, storeWith } from '../../core/store'
 import { listen, render } from '../../core/ui/page'
 import { CO, forgetScreen, S } from '../../core/ui/state'
@@ -42,6 +42,17 @@ test('a file is handed out to be saved, and a link opens only where it is safe',
   put(CO(), 'docsLib', { ...paper, url: 'javascript:alert(1)' })
   await run('dlOpen', paper.id)
   expect(open.mock.calls.map(([address]) => address)).toEqual(['https://papers.example/1'])
+})
+
+test('a paper is found once, however many versions it has', async () => {
+  const [, second] = [1, 2].map(() => add('Licence', { expiry: '' }))
+  await run('search')
+  await run('searchRun', 'Licence')
+  const found = () => texts('.found [role="row"]').filter(text => text === 'Document Licence')
+  expect(found()).toHaveLength(1)
+  remove(CO(), 'docsLib', second?.id ?? '')
+  render()
+  expect(found()).toHaveLength(1)
 })
 
 test('whoever doesn’t look after people finds their papers nowhere', async () => {
