@@ -15,6 +15,9 @@ const words: Words = {
   '{} documents': 'مستند واحد|مستندان|{1} مستندات|{1} مستندًا|{1} مستند',
   'Showing the first <b>{}</b> of <b>{}</b>': 'من <b>{2}</b> يظهر أول <b>{1}</b>',
   'Open {}': 'فتح {1}',
+  Edit: 'تعديل',
+  'Edit {}': 'تعديل [1]',
+  '{} invoice': '{1} فاتورة',
   'A & "B"': 'أ & "ب"',
 }
 const speaker = tongueOf('ar', words)
@@ -30,6 +33,7 @@ test.each([
   ['INV-0012 created', 'تم إنشاء \u2068INV-0012\u2069'],
   ['Delete this invoice?', 'حذف \u2068فاتورة\u2069؟'],
   ['2 documents', 'مستندان'],
+  ['Edit invoice', 'تعديل \u2068فاتورة\u2069'],
   ['0 documents', '\u20680\u2069 مستند'],
   ['Total: 5 documents', 'الإجمالي: \u20685\u2069 مستندات'],
   ['Delivery documents', 'Delivery documents'],

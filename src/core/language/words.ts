@@ -107,6 +107,7 @@ export function reader(language: Language, words: Words, missed?: (text: string)
   }
 
   function asExample(text: string): string | undefined {
+    let doubtful: string | undefined
     for (const { phrase, fits } of patterns(text)) {
       const fills = fits.exec(text)?.slice(1)
       if (!fills || (LOOSE.test(phrase) && !/\d/.test(text))) continue
@@ -115,15 +116,22 @@ export function reader(language: Language, words: Words, missed?: (text: string)
       const counts = forms.length > 1 || !/[{[]\d/.test(forms[0] ?? '')
       const number = counts ? fills[deciding(forms)] : '0'
       if (!/^[\d.,]+$/.test(number ?? '')) continue
-      const said = forms[forms.length > 1 ? formFor(number) : 0] ?? ''
-      return partsOf(said)
+      let isOther = false
+      const said = partsOf(forms[forms.length > 1 ? formFor(number) : 0] ?? '')
         .map(part => {
           if (typeof part === 'string') return part
           const fill = 'gap' in part && fills[part.gap]
-          return fill ? APART + spaceOf(fill) + ('isOurs' in part && part.isOurs ? say(fill) : asItIs(fill)) + END : ''
+          if (!fill) return ''
+          const isOurs = 'isOurs' in part && part.isOurs
+          // "Edit customer" is hardly an example of "{} customer", which has a number.
+          isOther ||= !isOurs && look(fill) !== undefined
+          return APART + spaceOf(fill) + (isOurs ? say(fill) : asItIs(fill)) + END
         })
         .join('')
+      if (!isOther) return said
+      doubtful ??= said
     }
+    return doubtful
   }
 
   /** "12 Jan 2027" or "Monday", with no other words: the browser knows them in every language. */
