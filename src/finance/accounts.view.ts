@@ -70,7 +70,7 @@ const dialog = recordDialog('accounts', {
 
 const transferFields: Field<MoneyTransfer>[] = [
   { key: 'from', label: 'From', options: accountOptions },
-  { key: 'to', label: 'To', options: accountOptions },
+  { key: 'to', label: () => shortFor('To', 'Into'), options: accountOptions },
   { key: 'amount', label: 'Amount', kind: 'money' },
   { key: 'date', label: 'Date', kind: 'date' },
   { key: 'note', label: 'Note', width: 'wide', hint: 'e.g. Cash deposited to bank' },
@@ -111,7 +111,12 @@ const transfers = list<MoneyTransfer>({
   columns: [
     { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
     { key: 'from', label: 'From', value: ({ from }) => nameOf(from), words: ({ from }) => isGiven(nameOf(from)) },
-    { key: 'to', label: 'To', value: ({ to }) => nameOf(to), words: ({ to }) => isGiven(nameOf(to)) },
+    {
+      key: 'to',
+      label: () => shortFor('To', 'Into'),
+      value: ({ to }) => nameOf(to),
+      words: ({ to }) => isGiven(nameOf(to)),
+    },
     { key: 'note', label: 'Note', value: ({ note }) => note, extra: true },
     { key: 'amount', label: 'Amount', kind: 'money', value: ({ amount }) => amount },
   ],
