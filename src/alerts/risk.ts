@@ -41,18 +41,20 @@ function daysLate(company: Company, doc: Doc, { date }: Payment): number {
 const habits = derivedById(touchedParties, (company, id) => {
   const invoices = allBy(company.docs, 'partyId', id).filter(doc => T[doc.type]?.sale === 1 && live(doc))
   if (!invoices.length) return null
-  let [bounced, paid, waited] = [0, 0, 0]
+  let [paid, waited] = [0, 0]
+  const bounced = new Set<string>()
   for (const doc of invoices)
     for (const payment of allBy(company.payments, 'docId', doc.id)) {
       // A credit note is no money, and what was paid back is none of his.
       if (payment.cnApp || num(payment.amount) <= 0) continue
-      if (hasBounced(company, payment)) bounced++
+      // One cheque may have paid several invoices.
+      if (hasBounced(company, payment)) bounced.add(payment.chqNo || payment.id)
       else {
         paid += payBase(company, payment)
         waited += payBase(company, payment) * daysLate(company, doc, payment)
       }
     }
-  return { bounced, late: paid && waited / paid }
+  return { bounced: bounced.size, late: paid && waited / paid }
 })
 
 const lateAmount = (company: Company, day: string) => (doc: Doc) =>

@@ -34,7 +34,11 @@ beforeEach(() => {
     expenses: [{ id: 'ex', number: 'ex', date: '2027-02-12', category: 'Fuel', lines: [{ price: 30 }] }],
     payments: [
       { id: 'early', partyId: 'amal', ptype: 'c', date: '2027-01-01', amount: 140 },
-      { id: 'chq', partyId: 'dana', ptype: 's', date: '2027-01-01', chqDate: '2027-02-12', chqNo: '7', amount: 20 },
+      // One cheque is one event, whatever it paid.
+      ...[12, 8].map(amount => ({
+        ...({ id: `chq${amount}`, partyId: 'dana', ptype: 's', date: '2027-01-01' } as const),
+        ...{ chqDate: '2027-02-12', chqNo: '7', amount },
+      })),
       {
         id: 'back',
         partyId: 'amal',

@@ -37,6 +37,13 @@ test('what comes back or is delivered has the same numbers, another sale has its
     [before?.serial, undefined],
   ])
   expect(numbers(duplicate(company, invoice))).toEqual([undefined, undefined])
+  const part = convert(company, invoice, 'DN')
+  put(company, 'docs', {
+    ...part,
+    status: 'sent',
+    lines: [{ ...part.lines[0], qty: 3, serial: 'A1, A4, A2' }] as never,
+  })
+  expect(convert(company, invoice, 'DN').lines).toMatchObject([{ qty: 1, serial: 'A3' }, { desc: 'Saw' }])
 })
 
 test('they are printed below the specification, but not on tax invoices of the classic kind', () => {

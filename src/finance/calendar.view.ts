@@ -1,9 +1,9 @@
 import { goToBooks } from '../books/accounting/books.view'
 import { calendarSources } from '../calendar/events.view'
 import { aheadOfAll } from '../core/records/ahead'
-import { postDatedCheques } from '../core/trade/cheques'
+import { chequeWorth, isFirstPart, postDatedCheques } from '../core/trade/cheques'
 import { isSale } from '../core/trade/doctypes'
-import { hasBounced, payCash, payDate } from '../core/trade/payments'
+import { hasBounced, payDate } from '../core/trade/payments'
 import { onClick } from '../core/ui/actions'
 import { CO, money } from '../core/ui/state'
 import { preview } from '../documents/output/preview.view'
@@ -54,10 +54,10 @@ export function install() {
       events: (from, to) =>
         postDatedCheques(CO())
           .filter(payment => payDate(payment) >= from && payDate(payment) <= to)
-          .filter(payment => !payment.cleared && !hasBounced(CO(), payment))
+          .filter(payment => !payment.cleared && !hasBounced(CO(), payment) && isFirstPart(CO(), payment))
           .map(payment => ({
             date: payDate(payment),
-            title: ['Cheque', payment.chqNo, '·', money(payCash(CO(), payment))].filter(Boolean).join(' '),
+            title: ['Cheque', payment.chqNo, '·', money(chequeWorth(CO(), payment))].filter(Boolean).join(' '),
             on: onClick(goToBooks, 'pdc'),
           })),
     },

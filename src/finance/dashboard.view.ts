@@ -6,13 +6,13 @@ import { isOwed, plain, qfmt } from '../core/money/money'
 import { aheadOfAll } from '../core/records/ahead'
 import { derived } from '../core/records/derived'
 import { addAfter } from '../core/records/lists'
-import { postDatedText } from '../core/trade/cheques'
+import { chequeWorth, isFirstPart, postDatedText } from '../core/trade/cheques'
 import type { Side } from '../core/trade/doctypes'
 import type { Doc } from '../core/trade/documents'
 import { openExpenses } from '../core/trade/expenses'
 import { dueDate, openDocs, overdueSales, owedOf } from '../core/trade/figures'
 import { custBalance, payable, receivable } from '../core/trade/parties'
-import { payCash, payDate } from '../core/trade/payments'
+import { payDate } from '../core/trade/payments'
 import { turnover } from '../core/trade/turnover'
 import { onClick } from '../core/ui/actions'
 import { type Bar, drawBars, linked } from '../core/ui/figures'
@@ -260,10 +260,12 @@ export function install() {
     {
       when: () => F('pdc'),
       text: () =>
-        dueCheques(CO(), today()).map(
-          payment =>
-            html`Cheque <b>${payment.chqNo}</b> for ${money(payCash(CO(), payment))} due ${fdate(payDate(payment))}`,
-        ),
+        dueCheques(CO(), today())
+          .filter(payment => isFirstPart(CO(), payment))
+          .map(
+            payment =>
+              html`Cheque <b>${payment.chqNo}</b> for ${money(chequeWorth(CO(), payment))} due ${fdate(payDate(payment))}`,
+          ),
       place: 'books',
       on: () => onClick(goToBooks, 'pdc'),
       priority: 40,

@@ -3,7 +3,7 @@ import { type Company, newCompany } from '../core/company'
 import { byId, put } from '../core/records/records'
 import { openStore, storeWith } from '../core/store'
 import { docTotals } from '../core/trade/documents'
-import { dueLeads, type Lead, leadQuote, leadStage, newLead, storeLead } from './leads'
+import { dueLeads, type Lead, type LeadStage, leadQuote, leadStage, newLead, stageOf, storeLead } from './leads'
 
 let company: Company
 const now = (day: string) => vi.useFakeTimers({ now: new Date(`${day}T12:00`), toFake: ['Date'] })
@@ -46,6 +46,7 @@ test('who is to be called today is due, unless his order is won or lost', () => 
   ] as const)
     add({ name, stage, next })
   expect(dueLeads(company).map(({ name }) => name)).toEqual(['Late', 'Today'])
+  expect((['won', '', 'hot'] as LeadStage[]).map(stage => stageOf({ stage }))).toEqual(['won', 'new', 'new'])
 })
 
 test('a lead becomes a customer once, with a quotation for what it needs', () => {

@@ -87,6 +87,9 @@ export const newLead = (): Lead => ({
   log: [],
 })
 
+/** Where a lead stands on the board. Whatever another program called it, it is one. */
+export const stageOf = ({ stage }: Pick<Lead, 'stage'>): LeadStage => (stage in STAGES ? stage : 'new')
+
 export const isOpen = ({ stage }: Lead) => stage !== 'won' && stage !== 'lost'
 export const isDue = (lead: Lead) => isOpen(lead) && lead.next !== '' && lead.next <= today()
 

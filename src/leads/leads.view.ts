@@ -25,6 +25,7 @@ import {
   leadQuote as quoteFor,
   STAGES,
   leadStage as setStage,
+  stageOf,
   storeLead,
 } from './leads'
 
@@ -150,7 +151,7 @@ function drawBoard(): Html {
   const most = S.leadRows ?? MORE
   return html`
     <div class="tbl in board">${stages.map(([key, { name, color }]) => {
-      const leads = found.filter(({ stage }) => stage === key).sort(inTurn)
+      const leads = found.filter(lead => stageOf(lead) === key).sort(inTurn)
       return html`
         <section data-place="${key}" aria-label="${name}">
           <h3><span class="kind" style="--c: ${color}">${name}</span> (${leads.length})</h3>

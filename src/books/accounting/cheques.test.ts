@@ -64,6 +64,30 @@ test('a bounced cheque paid nothing; when it was good after all, money that came
   expect(left()).toEqual([0, -100, 200])
 })
 
+test('one cheque over several invoices bounces whole, with what it left on account, and is good again whole', () => {
+  const company = open()
+  const other = { ...invoice, id: 'd2', number: 'TI-2', partyName: 'Amal, as it was called' }
+  put(company, 'docs', other)
+  put(company, 'payments', [
+    { ...cheque, id: 'p2', docId: 'd2' },
+    { ...cheque, id: 'rest', docId: undefined, partyId: 'c', ptype: 'c', amount: 30 },
+    { ...cheque, id: 'others', docId: undefined, partyId: 'x', ptype: 'c', amount: 7 },
+  ])
+  const left = () => [
+    docBalance(company, invoice),
+    docBalance(company, other),
+    custBalance(company, 'c'),
+    ledgerBal(company, 'A:acBank'),
+  ]
+  bounce(company, 'p2')
+  expect(left()).toEqual([100, 100, 200, 7])
+  unbounce(company, 'rest')
+  expect(left()).toEqual([0, 0, -30, 237])
+  choose(company, { lockDate: DAY })
+  bounce(company, 'p', addDays(DAY, 1))
+  expect(left()).toEqual([100, 100, 200, 7])
+})
+
 test('the same holds for a cheque that paid an expense', () => {
   const company = open()
   const rent = { id: 'e', number: 'EXP-1', date: DAY, category: 'Rent', supplierId: 's', lines: [{ price: 100 }] }
@@ -81,7 +105,7 @@ test('the same holds for a cheque that paid an expense', () => {
 
 test('in a locked day a bounced cheque stays booked, and its money is taken back on an open one', () => {
   const company = open()
-  put(company, 'payments', { ...cheque, id: 'before', amount: 5 })
+  put(company, 'payments', { ...cheque, id: 'before', chqNo: '6', amount: 5 })
   bounce(company, 'before')
   choose(company, { lockDate: DAY })
   expect(() => unbounce(company, 'before')).toThrow('Books are locked')

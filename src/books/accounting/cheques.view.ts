@@ -1,5 +1,5 @@
 import { byId } from '../../core/records/records'
-import { chequeState } from '../../core/trade/cheques'
+import { chequeState, chequeWorth, partsOf } from '../../core/trade/cheques'
 import { hasBounced, type Payment, payCash, payDate, payMoved, purposeOf } from '../../core/trade/payments'
 import { action, onClick, ROW } from '../../core/ui/actions'
 import { askConfirm, closeModal, mainButton, openModal } from '../../core/ui/dialogs'
@@ -18,15 +18,22 @@ const clearChq = action('clearChq', { edit: 'books' }, (id: string, on: boolean)
   if (!payment) return
   // No bank cashes a cheque before its day, whatever statement was looked at last.
   const day = [S.recon?.to || today(), payDate(payment)].sort().at(-1) ?? ''
-  setCleared(CO(), '', [[{ src: { k: 'pay', id } }, on ? day : '']])
+  setCleared(
+    CO(),
+    '',
+    partsOf(CO(), payment).map(({ id }) => [{ src: { k: 'pay', id } }, on ? day : '']),
+  )
 })
 
 const bounceChq = action('bounce', { edit: 'books' }, async (id: string) => {
   const company = CO()
   const payment = byId(company.payments, id)
   if (!payment) return
-  const about = [payment.chqNo, money(payCash(company, payment)), fdate(payDate(payment))].filter(Boolean).join(' · ')
-  if (staysBooked(company, payment)) return askDay(payment, about)
+  const about = [payment.chqNo, money(chequeWorth(company, payment)), fdate(payDate(payment))]
+    .filter(Boolean)
+    .join(' · ')
+  const kept = partsOf(company, payment).find(part => staysBooked(company, part))
+  if (kept) return askDay(kept, about)
   const question =
     'Mark this cheque as bounced? The payment will be reversed and the invoice will show as unpaid again.'
   if (await askConfirm(question, 'Mark bounced', about)) bounce(company, id)

@@ -8,6 +8,7 @@ import { isInvoice } from '../../core/trade/doctypes'
 import { type Doc, type DocContent, type DocLine, live } from '../../core/trade/documents'
 import { type Figure, num } from '../../core/values/values'
 import { setUnit } from '../prices'
+import { serialsIn } from '../serials'
 
 /** What hands over a part of what was agreed, or bills it, by the type that is made next. */
 const PARTS: Record<string, (doc: Doc) => boolean> = {
@@ -31,11 +32,15 @@ export function leftFor(company: Company, source: Doc, next: Pick<Doc, 'id' | 't
   const parts = madeFor(company, source, isPart)
   const { lines, discount, shipping } = source
   if (!parts.length) return { lines, discount, shipping }
+  const gone = new Set(parts.flatMap(part => part.lines.flatMap(({ serial }) => serialsIn(serial))))
   const open = orderLines(company, source, isPart).flatMap(({ line, ordered, done }) => {
     // What only stands between the others, such as a heading, is said each time.
     if (!ordered) return line
     const units = rest(ordered, done)
-    return units ? inUnits(company, source, line, units) : []
+    if (!units) return []
+    const left = inUnits(company, source, line, units)
+    const serials = serialsIn(line.serial).filter(serial => !gone.has(serial))
+    return line.serial ? { ...left, serial: serials.join(', ') } : left
   })
   if (!open.some(({ qty }) => num(qty))) return { lines, discount, shipping }
   const amount = (field: 'discount' | 'shipping'): Figure => {

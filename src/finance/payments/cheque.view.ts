@@ -5,7 +5,7 @@ import { plain } from '../../core/money/money'
 import { type ChequeLayout, xset } from '../../core/settings/extras'
 import { action, onClick } from '../../core/ui/actions'
 import { closeModal, mainButton, openModal } from '../../core/ui/dialogs'
-import { type Field, form, storedForm } from '../../core/ui/forms/form'
+import { form, storedForm } from '../../core/ui/forms/form'
 import { icon } from '../../core/ui/icons'
 import { htmlToPDF } from '../../core/ui/output/pdf'
 import { CO, F, SET } from '../../core/ui/state'
@@ -41,7 +41,15 @@ const PLACES: Partial<Record<keyof ChequeLayout, string>> = {
 
 const places = storedForm<ChequeLayout>(
   'chqPlace',
-  Object.entries(PLACES).map(([key, label]) => ({ key, label, kind: 'number', open: PLACING }) as Field<ChequeLayout>),
+  (Object.keys(PLACES) as (keyof ChequeLayout)[]).map(key => ({
+    key,
+    label: PLACES[key] ?? '',
+    kind: 'number',
+    open: PLACING,
+    // Nothing fits on a page without a size.
+    missing: layout =>
+      (key === 'w' || key === 'h') && !(num(layout[key]) > 0) ? 'Enter the size of the cheque' : undefined,
+  })),
   () => SET().extras.chq,
   changes => {
     demand(PLACING)

@@ -1,11 +1,10 @@
 import type { Company } from '../../core/company'
 import { inCoins, plain } from '../../core/money/money'
 import { words } from '../../core/money/words'
-import { allBy } from '../../core/records/records'
 import '../../core/settings/extras'
 import { feature } from '../../core/settings/features'
-import { isCheque } from '../../core/trade/cheques'
-import { type Payment, payDate, payMoved, purposeOf } from '../../core/trade/payments'
+import { chequeWorth } from '../../core/trade/cheques'
+import { type Payment, purposeOf } from '../../core/trade/payments'
 import { type Html, html } from '../../core/values/html'
 import { type Figure, num } from '../../core/values/values'
 
@@ -21,18 +20,11 @@ export interface Cheque {
   crossed: boolean
 }
 
-/** The cheque of a payment. One for several bills has a payment for each of them, all with its number. */
+/** The cheque of a payment, over all that it pays. */
 export function chequeOf(company: Company, payment: Payment): Omit<Cheque, 'crossed'> {
-  const { chqNo = '', accountId, date } = payment
-  const { party } = purposeOf(company, payment)
-  const isPart = (other: Payment) =>
-    isCheque(other) &&
-    other.accountId === accountId &&
-    payDate(other) === payDate(payment) &&
-    purposeOf(company, other).party === party
-  const parts = chqNo ? allBy(company.payments, 'chqNo', chqNo).filter(isPart) : [payment]
-  const amount = parts.reduce((sum, part) => sum - payMoved(company, part), 0)
-  return { payee: party, amount: inCoins(company, amount), date: payment.chqDate || date, chqNo }
+  const { chqNo = '', chqDate, date } = payment
+  const amount = inCoins(company, chequeWorth(company, payment))
+  return { payee: purposeOf(company, payment).party, amount, date: chqDate || date, chqNo }
 }
 
 /** From one box of the date to the next, in millimetres. */

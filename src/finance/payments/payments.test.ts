@@ -11,7 +11,7 @@ import { makeDocument } from '../../documents/making'
 import { storeDocument } from '../../documents/storing'
 import { allocate, payItems } from './allocating'
 import { openItems } from './openitems'
-import { deletePayment, newEntry, payDocument } from './payments'
+import { changePayment, deletePayment, newEntry, payDocument } from './payments'
 
 let company: Company
 const amal = { side: 'c', partyId: 'amal' } as const
@@ -97,6 +97,17 @@ test('a credit note pays invoices in its currency, as far as nothing of it was g
   expect([creditLeft(company, note), docBalance(company, small), docBalance(company, large)]).toEqual([60, 60, 475])
 })
 
+test('a cheque over several invoices is put off whole', () => {
+  for (const price of [100, 50]) make('TI', price)
+  const entry = { ...newEntry(company, 200), chqNo: '7', chqDate: '2030-01-01' }
+  payItems(company, amal, openItems(company, 'c', 'amal'), entry)
+  const [first, ...others] = company.payments
+  changePayment(company, first?.id ?? '', { chqDate: '2030-02-01', note: 'Put off' })
+  expect(company.payments.map(({ chqDate }) => chqDate)).toEqual(Array(3).fill('2030-02-01'))
+  changePayment(company, first?.id ?? '', { chqNo: '8', bank: 'Dana' })
+  expect(company.payments.slice(1)).toEqual(others.map(other => ({ ...other, chqDate: '2030-02-01' })))
+})
+
 test('what can’t have been paid isn’t stored', () => {
   const invoice = make('TI', 100)
   const entry = newEntry(company, 100)
@@ -110,4 +121,9 @@ test('what can’t have been paid isn’t stored', () => {
   expect([company.payments.length, company.audit.length]).toEqual([0, audited])
   payDocument(company, invoice, { ...entry, date: '', chqNo: ' 77', method: 'Cash' })
   expect(company.payments).toMatchObject([{ date: today(), method: 'Cheque', chqNo: '77', docId: invoice.id }])
+  const [{ id = '' } = {}] = company.payments
+  const later = { chqDate: '2030-01-01' }
+  expect(() => changePayment(company, id, { ...later, chqNo: '' })).toThrow('Enter the cheque number')
+  changePayment(company, id, later)
+  expect(company.payments).toMatchObject([later])
 })

@@ -9,6 +9,7 @@ import { exactly, inCoins, isForeign, isOwed, money } from '../../core/money/mon
 import { fxRateOn } from '../../core/money/rates'
 import { byId, remove, whole } from '../../core/records/records'
 import { feature } from '../../core/settings/features'
+import { partsOf } from '../../core/trade/cheques'
 import { counterpart } from '../../core/trade/crediting'
 import { isNote, isPayable } from '../../core/trade/doctypes'
 import { type Doc, rate } from '../../core/trade/documents'
@@ -99,10 +100,15 @@ export function advanceFor(entry: PayEntry, { side, partyId }: PartyKey, amount:
   return paymentFor({ ...entry, note }, { partyId, ptype: side, amount })
 }
 
-/** Refuses what nobody can have paid. */
-export function demandPayable({ amount, chqNo, chqDate, bank }: PayEntry) {
-  if (!(num(amount) > 0)) throw new Refusal('Enter an amount above zero', { field: 'amount' })
+/** Without its number, nobody finds a cheque that counts from another day. */
+function demandNumber({ chqNo = '', chqDate, bank = '' }: Partial<Payment>) {
   if ((chqDate || bank.trim()) && !chqNo.trim()) throw new Refusal('Enter the cheque number', { field: 'chqNo' })
+}
+
+/** Refuses what nobody can have paid. */
+export function demandPayable(entry: PayEntry) {
+  if (!(num(entry.amount) > 0)) throw new Refusal('Enter an amount above zero', { field: 'amount' })
+  demandNumber(entry)
 }
 
 /** What follows when money was given back. */
@@ -237,22 +243,36 @@ function demandGood(company: Company, payment: Payment) {
     throw new Refusal('This cheque bounced. Undo that in Accounting → Cheques (PDC) first.')
 }
 
-/** A rate that is corrected is no longer that of the table. */
-function rerated(changes: Partial<Payment>): Partial<Payment> {
+/** Refuses what can't be. A rate that is corrected is no longer that of the table. */
+function checked(payment: Payment, changes: Partial<Payment>): Partial<Payment> {
+  if ('chqNo' in changes || 'chqDate' in changes || 'bank' in changes) demandNumber({ ...payment, ...changes })
   if (!('rate' in changes)) return changes
   if (!(num(changes.rate) > 0)) throw new Refusal('Enter the exchange rate on the payment date', { field: 'rate' })
   return { ...changes, rateSrc: 'manual' }
 }
 
+/** When and where a cheque is cashed is the same for all that it pays. Another number is another cheque. */
+function ofCheque({ chqNo, date, chqDate, accountId, bank }: Partial<Payment>): Partial<Payment> {
+  const given = Object.entries({ date, chqDate, accountId, bank }).filter(([, value]) => value !== undefined)
+  return chqNo === undefined ? Object.fromEntries(given) : {}
+}
+
 /** Corrects a saved payment. */
 export function changePayment(company: Company, id: string, changes: Partial<Payment>) {
   const payment = byId(company.payments, id)
-  if (payment) demandGood(company, payment)
-  changeMoney(company, 'payments', id, rerated(changes))
+  if (!payment) return
+  demandGood(company, payment)
+  const parts = partsOf(company, payment).filter(part => part.id !== id)
+  whole(company, () => {
+    changeMoney(company, 'payments', id, checked(payment, changes))
+    const shared = ofCheque(changes)
+    if (Object.keys(shared).length) for (const part of parts) changeMoney(company, 'payments', part.id, shared)
+  })
 }
 
 /** The same for one that isn't in the books yet. */
-export const correctedPayment = (payment: Payment, changes: Partial<Payment>) => corrected(payment, rerated(changes))
+export const correctedPayment = (payment: Payment, changes: Partial<Payment>) =>
+  corrected(payment, checked(payment, changes))
 
 /** Money that was on account goes back there first: it may only have paid the wrong document. */
 export function deletePayment(company: Company, id: string) {

@@ -233,3 +233,11 @@ test('money goes back the way it came, and nobody hears that everything is paid 
   render()
   expect(texts('#screen-pay .empty')).toEqual(['Everything is paid. Well done!'])
 })
+
+test('a cheque keeps a size that something can be written on', async () => {
+  await run('chequeModal')
+  await run('chqPlaceSet', 'w', '')
+  await run('chqPlaceSet', 'payX', '0')
+  expect(texts('.toast')).toContain('Enter the size of the cheque')
+  expect(CO().settings.extras.chq).toMatchObject({ w: 178, payX: 0 })
+})
