@@ -1,4 +1,3 @@
-import { shortFor } from '../core/language/language'
 import { action, onClick, ROW } from '../core/ui/actions'
 import { list } from '../core/ui/list/list'
 import { CO, counted, SET } from '../core/ui/state'
@@ -6,8 +5,6 @@ import { addMonths, today } from '../core/values/dates'
 import { html } from '../core/values/html'
 import { preview } from '../documents/output/preview.view'
 import { MATCH_ST, type MatchRow, rowsToCheck } from './matching'
-
-const called = (state: string) => (state === 'Part' ? shortFor(state, 'Partial') : state)
 
 const lastYear = () => rowsToCheck(CO(), addMonths(today(), -12), today())
 
@@ -34,7 +31,7 @@ export const matching = list<MatchRow>({
       kind: 'code',
       value: ({ st }) => st,
       words: true,
-      draw: (_, { st }) => html`<span class="pill" style="--c: ${MATCH_ST[st]}">${called(st)}</span>`,
+      draw: (text, { st }) => html`<span class="pill" style="--c: ${MATCH_ST[st]}">${text}</span>`,
     },
     { key: 'iss', label: 'Problems', value: ({ iss }) => iss.join(' · '), words: true, room: 2 },
   ],
@@ -46,7 +43,7 @@ export const matching = list<MatchRow>({
       options: () => [
         ['', 'All', lastYear().length],
         ...Object.keys(MATCH_ST).map(
-          state => [state, called(state), lastYear().filter(({ st }) => st === state).length] as const,
+          state => [state, state, lastYear().filter(({ st }) => st === state).length] as const,
         ),
       ],
       keeps: state => row => row.st === state,

@@ -76,7 +76,7 @@ function freeParts(company: Company, { from, to }: ReportFilter): Report {
   return {
     title: `Warranty & free service cost · ${fdate(company, from)} – ${fdate(company, to)}`,
     cols: [
-      ...[...dates('Date'), ...codes('Job'), ...texts('Customer', 'Equipment', 'Part')],
+      ...[...dates('Date'), ...codes('Job'), ...texts('Customer', 'Equipment'), { label: 'Part', whole: 'Spare part' }],
       ...[...numbers('Qty'), ...costs('Cost')],
     ],
     rows,

@@ -10,7 +10,10 @@ interface Choice {
   forms: Said[][]
 }
 
-/** Marks are for texts without tags, and stay in what somebody copies. In buttons, tags would be parts with room between them. */
+/**
+ * Marks are for texts without tags, and get lost in what somebody copies. In a button, tags would be parts with room between
+ * them.
+ */
 const toMarkup = (text: string, isAct?: boolean) =>
   isAct ? text : text.replaceAll(APART, '<bdi>').replaceAll(END, '</bdi>')
 
