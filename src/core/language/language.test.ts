@@ -85,6 +85,7 @@ describe('markup', () => {
   test('a button says what it does, and a state what it is', () => {
     const button = html`${'Open'} <button title="${'Open'}"><i></i> ${'Open'}</button> <button>+ Open</button> <b>Open</b>`
     expect(shown(button)).toBe('مفتوح <button title="فتح"><i></i> فتح</button> <button>+ فتح</button> <b>مفتوح</b>')
+    expect(shown(html`<th><button>${'Open'}</button></th>`)).toBe('<th><button>مفتوح</button></th>')
     expect(shown(html`<button aria-pressed="true">${'Open'}</button>`)).toBe(
       '<button aria-pressed="true">مفتوح</button>',
     )
