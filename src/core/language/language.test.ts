@@ -18,6 +18,7 @@ const words: Words = {
   Edit: 'تعديل',
   'Edit {}': 'تعديل [1]',
   '{} invoice': '{1} فاتورة',
+  '{} invoices': '{1} فواتير',
   'A & "B"': 'أ & "ب"',
 }
 const speaker = tongueOf('ar', words)

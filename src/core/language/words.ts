@@ -106,32 +106,27 @@ export function reader(language: Language, words: Words, missed?: (text: string)
     return form < 0 ? FORMS[language].length - 1 : form
   }
 
+  /** "{} account" stands for one of several, and not for "Bank account". */
+  const isCount = (phrase: string) => exact.has(`${phrase.replace(/(?<![aeiou])y$/, 'ie')}s`)
+
   function asExample(text: string): string | undefined {
-    let doubtful: string | undefined
     for (const { phrase, fits } of patterns(text)) {
       const fills = fits.exec(text)?.slice(1)
       if (!fills || (LOOSE.test(phrase) && !/\d/.test(text))) continue
       const forms = look(phrase)?.split('|') ?? []
       // "{} account" is "one account" in Arabic: what isn't said again was a number.
-      const counts = forms.length > 1 || !/[{[]\d/.test(forms[0] ?? '')
+      const counts = forms.length > 1 || !/[{[]\d/.test(forms[0] ?? '') || isCount(phrase)
       const number = counts ? fills[deciding(forms)] : '0'
       if (!/^[\d.,]+$/.test(number ?? '')) continue
-      let isOther = false
-      const said = partsOf(forms[forms.length > 1 ? formFor(number) : 0] ?? '')
+      const said = forms[forms.length > 1 ? formFor(number) : 0] ?? ''
+      return partsOf(said)
         .map(part => {
           if (typeof part === 'string') return part
           const fill = 'gap' in part && fills[part.gap]
-          if (!fill) return ''
-          const isOurs = 'isOurs' in part && part.isOurs
-          // "Edit customer" is hardly an example of "{} customer", which has a number.
-          isOther ||= !isOurs && look(fill) !== undefined
-          return APART + spaceOf(fill) + (isOurs ? say(fill) : asItIs(fill)) + END
+          return fill ? APART + spaceOf(fill) + ('isOurs' in part && part.isOurs ? say(fill) : asItIs(fill)) + END : ''
         })
         .join('')
-      if (!isOther) return said
-      doubtful ??= said
     }
-    return doubtful
   }
 
   /** "12 Jan 2027" or "Monday", with no other words: the browser knows them in every language. */
