@@ -71,7 +71,8 @@ beforeEach(async () => {
 })
 
 const at = () => document.querySelector('#sheet-at') as HTMLElement
-const place = () => `${at().closest('tr')?.dataset.rid} ${S.grids?.sheet?.at.column}`
+/** While a sheet scrolls, its cell may not be there for a moment. */
+const place = () => `${at()?.closest('tr')?.dataset.rid} ${S.grids?.sheet?.at.column}`
 
 test('a sheet is typed with the keys alone, and what is refused stays out', async () => {
   await userEvent.keyboard('8{Enter}10{Enter}30{Enter}')
