@@ -15,6 +15,7 @@ import { addDays, today } from '../../core/values/dates'
 import { docs } from '../../documents/lists/documents.view'
 import { makeDocument } from '../../documents/making'
 import { install } from '../../modules'
+import type { SecurityIncident } from '../../privacy/incidents'
 import { LAY } from '../../shell/layout.view'
 import { NAV } from '../../shell/menu/menu.view'
 import { LAYOUTS, LH } from '../../shell/menu/order'
@@ -70,6 +71,17 @@ test.each(LAYOUTS)('$label: whoever works in it sees his company, the state of s
   arrange(key, 'sales')
   expect(title()).toBe('Sales')
   for (const part of ['#wsSel', '#syncTxt', '#userBox']) expect(document.querySelectorAll(part), part).toHaveLength(1)
+})
+
+test.each(LAYOUTS)('$label: an Admin hears of a breach that is late, and has a way to his calendar', ({ key }) => {
+  const found = addDays(today(), -5)
+  put(CO(), 'incidents', { id: 'i', found, personal: true, risk: 'high' } as SecurityIncident)
+  arrange(key)
+  expect(texts('#privacyNews b')).toEqual(['1 data breach'])
+  expect(texts('button').join()).toContain('Calendar & to-do')
+  open('HR')
+  render()
+  expect(texts('#privacyNews')).toEqual([])
 })
 
 test('who may not open the dashboard keeps a menu', () => {
