@@ -4,7 +4,7 @@ import { signInAs } from '../../core/access/access'
 import { newUser } from '../../core/access/users'
 import { put } from '../../core/records/records'
 import { freshState } from '../../core/sample/sample'
-import { chooseMeta, openStore } from '../../core/store'
+import { chooseMeta, openStore, ST } from '../../core/store'
 import type { Doc } from '../../core/trade/documents'
 import { closeAllModals } from '../../core/ui/dialogs'
 import { listen, render } from '../../core/ui/page'
@@ -73,11 +73,13 @@ test.each(LAYOUTS)('$label: whoever works in it sees his company, the state of s
   for (const part of ['#wsSel', '#syncTxt', '#userBox']) expect(document.querySelectorAll(part), part).toHaveLength(1)
 })
 
-test.each(LAYOUTS)('$label: an Admin hears of a breach that is late, and has a way to his calendar', ({ key }) => {
+test.each(LAYOUTS)('$label: an Admin hears of what can’t wait, and has a way to his calendar', ({ key }) => {
   const found = addDays(today(), -5)
   put(CO(), 'incidents', { id: 'i', found, personal: true, risk: 'high' } as SecurityIncident)
+  chooseMeta({ users: [...ST.meta.users, { ...newUser('Viewer'), id: 'new', pending: true, off: true }] })
   arrange(key)
   expect(texts('#privacyNews b')).toEqual(['1 data breach'])
+  expect(texts('.alert')).toContain('1 new account waiting for your approval')
   expect(texts('button').join()).toContain('Calendar & to-do')
   open('HR')
   render()
