@@ -173,6 +173,7 @@ async function press(key: string, more: KeyboardEventInit = {}, target: Element 
 
 test('the gateway is used by keys, on any keyboard', async () => {
   arrange('gateway')
+  expect(texts('.entry')).toContain('Quit (log out)')
   await press('c')
   expect(S.view).toBe('cust')
   await press('p')
@@ -195,4 +196,8 @@ test('the gateway is used by keys, on any keyboard', async () => {
   render()
   await press('c')
   expect(S.view).toBe('dash')
+  // Nobody has to.
+  chooseMeta({ login: false })
+  render()
+  expect(texts('.entry')).not.toContain('Quit (log out)')
 })
