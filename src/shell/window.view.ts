@@ -98,8 +98,10 @@ const drawOwn = () => html`
   <div class="menu" id="own" popover>${drawCompany()}${!layoutNow().side && drawBesideHome()}${drawAll(sideFoot)}${drawSaved()}</div>`
 
 /** Without a side panel, no other menu has the screens that stand under one head with the home page. */
-const drawBesideHome = () =>
-  lHeads().flatMap(({ key, entries }) => (key === 'home' ? entries.filter(({ k }) => k !== 'dash').map(drawEntry) : []))
+const drawBesideHome = () => {
+  const home = lHeads().find(({ key }) => key === 'home')
+  return home?.entries.filter(({ k }) => k !== 'dash').map(drawEntry)
+}
 
 const drawTop = (rows: readonly Html[]) =>
   html`<header class="bar">${rows.map((ways, at) => html`<div class="ways">${ways}${at === 0 && drawOwn()}</div>`)}</header>`
