@@ -1,5 +1,5 @@
 import { isAdmin } from '../core/access/access'
-import { said } from '../core/language/language'
+import { listed } from '../core/language/language'
 import { byId } from '../core/records/records'
 import { action, CHECKED, onChange, onClick, VALUE } from '../core/ui/actions'
 import { askConfirm, toast } from '../core/ui/dialogs'
@@ -86,7 +86,7 @@ function drawRule({ id, name, kind, min, disc, esc, exemptAdmin, steps, on }: Ap
       <td class="rest" title="${when}">${when}</td>
       <td>${steps.map(
         ({ mode, who }, at) =>
-          html`<div dir="auto">${at + 1}. ${mode === 'all' ? 'all' : 'any'}: ${typed(who.map(key => said(whoLabel(key))).join(', '))}</div>`,
+          html`<div dir="auto">${at + 1}. ${mode === 'all' ? 'all' : 'any'}: ${typed(listed(who.map(whoLabel)))}</div>`,
       )}</td>
       <td>
         <button class="btn low" ${onClick(apprRuleToggle, id)}>${isOff ? 'Turn on' : 'Turn off'}</button>

@@ -49,7 +49,8 @@ const calMore = action('calMore', { view: 'cal' }, () => {
 /** Only a text where the user may not open what it is about. */
 function drawEvent({ kind, color, title, about, on, done }: ShownEvent): Html {
   const look = html`class="event${done && ' done'}" dir="auto" style="--c: ${color}" title="${kind}: ${title}${about && typed(` · ${about}`)}"`
-  const told = about && html` · <bdi>${typed(about)}</bdi>`
+  // Each part by itself: where there is no room, the last one is cut, from whatever side people read.
+  const told = about?.split(' · ').map(part => html` · <bdi>${typed(part)}</bdi>`)
   return mayClick(on)
     ? html`<button ${look} ${on}>${title}${told}</button>`
     : html`<span ${look}>${title}${told}</span>`

@@ -1,3 +1,4 @@
+import { shortFor } from '../core/language/language'
 import { qfmt } from '../core/money/money'
 import { addAfter } from '../core/records/lists'
 import type { StockSummaryRow } from '../core/stock/costing'
@@ -26,7 +27,7 @@ const drawLow = ({ id, qty, it: { name, unit, reorder, supplierId } }: StockSumm
   <li>
     <span dir="auto" title="${typed(name)}">${linked(name, onClick(itemDialog.open, id))}<br><bdi class="muted small">reorder at ${qfmt(CO(), reorder)} ${typed(unit)}</bdi></span>
     <b class="n ${qty <= 0 && 'bad'}">${qfmt(CO(), qty)} ${typed(unit)}</b>
-    ${F('purch') && html`<button class="btn low" ${onClick(newDoc, 'PO', supplierId)}>Order</button>`}
+    ${F('purch') && html`<button class="btn low" ${onClick(newDoc, 'PO', supplierId)}>${shortFor('Order', 'Make order')}</button>`}
   </li>`
 
 export function install() {

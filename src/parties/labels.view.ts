@@ -1,4 +1,5 @@
 import { Refusal, refusal } from '../core/access/access'
+import { shortFor } from '../core/language/language'
 import { changeSettings } from '../core/settings/changesettings'
 import { firstSettings } from '../core/settings/settings'
 import { partyList, type Side } from '../core/trade/doctypes'
@@ -38,7 +39,7 @@ const labelTick = action('labelTick', {}, (id: string, on: boolean) => {
 /** Ticks parties for address labels. */
 export const labelColumn = (side: Side): Column<Party> => ({
   key: 'label',
-  label: 'Label',
+  label: () => shortFor('Label', 'Labels'),
   kind: 'code',
   value: isTicked,
   draw: (_, party) => html`

@@ -1,5 +1,6 @@
 import { isAdmin, STAND_INS } from '../core/access/access'
 import { userSignedIn } from '../core/access/signin'
+import { shortFor } from '../core/language/language'
 import { action, onClick } from '../core/ui/actions'
 import { drawListTabs, type ListTab, showList, toAddTo } from '../core/ui/list/tabs'
 import { CO, S } from '../core/ui/state'
@@ -18,7 +19,7 @@ import { events, incidents } from './security.view'
 const tabs = (): ListTab[] => [
   { key: 'req', title: 'Requests', list: requests },
   { key: 'consent', title: 'Consent', list: consents },
-  { key: 'ret', title: 'Retention', list: overdue },
+  { key: 'ret', title: shortFor('Retention', 'Retention period'), list: overdue },
   { key: 'ropa', title: 'Processing records', list: { draw: drawProcessing } },
   { key: 'sec', title: `Security events${secAlerts(CO(), 30).length ? ' ●' : ''}`, list: events },
   { key: 'inc', title: 'Incidents & breaches', list: incidents },

@@ -86,7 +86,7 @@ function drawBudget(project: Project): Html {
       <h2>Budget vs actual</h2>
       <div class="tbl">
         <table>
-          <thead><tr><th><span class="said">Part</span></th>${['Budget', 'Actual', 'Difference', 'Used'].map(head => html`<th class="n">${head}</th>`)}</tr></thead>
+          <thead><tr><th><span class="said">Category</span></th>${['Budget', 'Actual', 'Difference', 'Used'].map(head => html`<th class="n">${head}</th>`)}</tr></thead>
           <tbody>
             ${drawBudgetLine('Revenue', num(budget.rev), rev, undefined, true)}
             ${seeLabour(project) && drawBudgetLine('Labour (from time log)', num(budget.labour), labour)}

@@ -30,6 +30,8 @@ export type Cell = string | number | undefined
 /** Where a column isn't for everybody, others don't get to know what stands there. */
 export interface ReportColumn extends Pick<Access, 'right' | 'view'> {
   label: string
+  /** What its head is short for, where the same word means something else, too: "Off" may be a day. */
+  whole?: string
   /** Its head isn't ours: a department, or a component of pay. */
   isTyped?: boolean
   /** A text if nothing is said. Only money is rounded to the coins of the company; a state is shown as a pill. */

@@ -1,7 +1,7 @@
 import { saidLedger } from '../books/accounting/ledgers.view'
 import { isOurs as isOurLedger } from '../books/ledgers'
 import { kindOf, type Name } from '../core/kinds/collections'
-import { said } from '../core/language/language'
+import { said, shortFor } from '../core/language/language'
 import { byId } from '../core/records/records'
 import { purposeRecord } from '../core/trade/payments'
 import { action, mayClick, onClick, onEnd } from '../core/ui/actions'
@@ -60,12 +60,14 @@ function listedAs({ kind }: ReportColumn, isWhole: boolean): Column<never>['kind
   return isWhole ? 'code' : 'name'
 }
 
+const headOf = ({ label, whole }: ReportColumn) => (whole ? shortFor(label, whole) : label)
+
 /** Columns of a report as those of a list: they have the same looks. */
 export function asListed({ cols, foot }: Report): Column<ReportRow>[] {
   const named = cols.length > MANY ? cols.findIndex(({ kind }) => !kind) : -1
   return cols.map((column, at) => ({
     key: String(at),
-    label: column.label,
+    label: () => headOf(column),
     kind: listedAs(column, at === named),
     value: ({ cells }) => cells[at],
     text: ({ cells }) => textIn(CO(), column, cells[at]),
@@ -163,8 +165,8 @@ export function drawTable(report: Report): { table: Html; drawn: number } {
   const table = html`
     <table class="list" style="${widths.style}">
       ${widths.cols}
-      <thead><tr>${cols.map(({ label, isTyped }, at) => {
-        const head = isTyped ? typed(label) : label
+      <thead><tr>${cols.map((column, at) => {
+        const head = column.isTyped ? typed(column.label) : headOf(column)
         return html`<th ${look(at)} title="${head}">${head}</th>`
       })}</tr></thead>
       <tbody>${rows.map((row, at) => drawRow(cols, row, at))}</tbody>

@@ -143,7 +143,14 @@ interface Typed {
 let shown = ''
 
 const work = form<Typed>('sjDone', [
-  { key: 'itemId', label: 'Part', of: ['items'], part: 'part', width: 'wide', next: 'qty' },
+  {
+    key: 'itemId',
+    label: () => shortFor('Part', 'Spare part'),
+    of: ['items'],
+    part: 'part',
+    width: 'wide',
+    next: 'qty',
+  },
   { key: 'qty', label: 'Quantity', kind: 'number', part: 'part', next: 'add' },
   {
     key: 'add',
@@ -207,7 +214,7 @@ function drawParts(job: ServiceJob, mayChange: boolean): Html {
         ? html`
           <div class="tbl">
             <table>
-              <thead><tr><th>Part</th><th class="n">Qty</th><th class="n">In stock</th><th class="n">Price</th>${mayChange && html`<th><span class="said">Actions</span></th>`}</tr></thead>
+              <thead><tr><th>${shortFor('Part', 'Spare part')}</th><th class="n">Qty</th><th class="n">In stock</th><th class="n">Price</th>${mayChange && html`<th><span class="said">Actions</span></th>`}</tr></thead>
               <tbody>${parts.map(({ itemId, qty, name }, at) => {
                 const item = byId(CO().items, itemId)
                 return html`

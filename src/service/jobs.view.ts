@@ -1,3 +1,4 @@
+import { shortFor } from '../core/language/language'
 import { byId } from '../core/records/records'
 import { action, onClick, ROW } from '../core/ui/actions'
 import { toast } from '../core/ui/dialogs'
@@ -48,7 +49,7 @@ export const jobs = list<ServiceJob>({
   columns: [
     {
       key: 'number',
-      label: 'Job',
+      label: () => shortFor('Job', 'Service job'),
       kind: 'code',
       value: ({ number }) => number,
       draw: number => html`<b>${number}</b>`,

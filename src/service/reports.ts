@@ -7,7 +7,7 @@ import { fdate } from '../core/values/dates'
 import { num, r2 } from '../core/values/values'
 import { billedOn } from '../documents/billing'
 import type { ReportFilter } from '../reports/filter'
-import { amounts, codes, costs, dates, numbers, type Report, states, texts, totals } from '../reports/report'
+import { amounts, costs, dates, numbers, type Report, states, texts, totals } from '../reports/report'
 import { report } from '../reports/reports'
 import { partsInvoice } from './billing'
 import { jobStatus, type ServiceJob, SJ_ST, SJ_TYPE, techName } from './jobs'
@@ -44,7 +44,7 @@ function serviceJobs(company: Company, { from, to }: ReportFilter): Report {
     title: `Service jobs · ${fdate(company, from)} – ${fdate(company, to)}`,
     cols: [
       ...[
-        ...codes('Job'),
+        { label: 'Job', kind: 'code' as const, whole: 'Service job' },
         ...texts('Customer'),
         ...states('Type'),
         ...texts('Technician'),
@@ -76,7 +76,12 @@ function freeParts(company: Company, { from, to }: ReportFilter): Report {
   return {
     title: `Warranty & free service cost · ${fdate(company, from)} – ${fdate(company, to)}`,
     cols: [
-      ...[...dates('Date'), ...codes('Job'), ...texts('Customer', 'Equipment', 'Part')],
+      ...[
+        ...dates('Date'),
+        { label: 'Job', kind: 'code' as const, whole: 'Service job' },
+        ...texts('Customer', 'Equipment'),
+        { label: 'Part', whole: 'Spare part' },
+      ],
       ...[...numbers('Qty'), ...costs('Cost')],
     ],
     rows,

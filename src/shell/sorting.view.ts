@@ -1,3 +1,4 @@
+import { shortFor } from '../core/language/language'
 import { changeSettings } from '../core/settings/changesettings'
 import { firstSettings } from '../core/settings/settings'
 import { type Field, storedForm } from '../core/ui/forms/form'
@@ -76,7 +77,7 @@ const fields = LISTS.flatMap(({ key, label, columns }): Field<Choices>[] => [
   {
     key: `${key} dir`,
     part: key,
-    label: 'Order',
+    label: () => shortFor('Order', 'Direction'),
     options: () => [
       ['1', 'Ascending'],
       ['-1', 'Descending'],

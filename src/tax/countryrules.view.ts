@@ -1,5 +1,5 @@
 import { audit } from '../core/audit'
-import { said } from '../core/language/language'
+import { listed } from '../core/language/language'
 import { type CountryPack, PACK_VERSION, packFor, standardRate, TAX_CATS } from '../core/money/packs'
 import { changeSettings } from '../core/settings/changesettings'
 import { action, onClick } from '../core/ui/actions'
@@ -46,7 +46,7 @@ function factsOf(pack: CountryPack): [name: string, fact: Html | string | false 
   return [
     [`${tax} standard rate by date`, html`${lines(rows)}`],
     ['Rates used on items', html`${rates.map(rate => `${rate}%`).join(' · ')}${rateNote && `\n${rateNote}`}`],
-    ['Categories', typed(cats.map(cat => said(TAX_CATS[cat].name)).join(', '))],
+    ['Categories', typed(listed(cats.map(cat => TAX_CATS[cat].name)))],
     [regLabel, reg?.hint ?? 'no tax number format in this pack'],
     ['Keep records', retention],
     ['Corporate tax', corpTax],

@@ -1,6 +1,6 @@
 import { can, Refusal } from '../../core/access/access'
 import { JOBS, making } from '../../core/jobs'
-import { said } from '../../core/language/language'
+import { said, shortFor } from '../../core/language/language'
 import { isOwed, plain } from '../../core/money/money'
 import { taxName } from '../../core/money/region'
 import { byId, whole } from '../../core/records/records'
@@ -181,7 +181,7 @@ function drawMetrics(head: Html): Html {
       ${head}
       <div class="in stack">
         <div class="row">
-          ${dayTool('On', 'subTo', day, subTo)}
+          ${dayTool(shortFor('On', 'As of'), 'subTo', day, subTo)}
           <button class="btn push" ${onClick(openRep, 'subsrep', { from, to: day })}>Subscriptions report</button>
         </div>
         ${drawFigures([

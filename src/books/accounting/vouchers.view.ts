@@ -1,3 +1,4 @@
+import { shortFor } from '../../core/language/language'
 import type { Voucher, VoucherLine } from '../../core/money/ledgers'
 import { plain } from '../../core/money/money'
 import { byId } from '../../core/records/records'
@@ -90,12 +91,14 @@ function drawTotals({ lines }: Voucher) {
     </p>`
 }
 
+const voucherName = (type: Type) => `${VOUCHER_TYPES[type]} voucher`
+
 export const voucherDialog = recordDialog('vouchers', {
   key: 'vch',
   wide: true,
   fields,
   blank: (company, type) => newVoucher(company, type in VOUCHER_TYPES ? (type as Type) : 'JV'),
-  title: ({ type }) => `${VOUCHER_TYPES[type]} voucher`,
+  title: ({ type }) => voucherName(type),
   // The side without an amount is empty.
   begin: voucher => ({
     ...voucher,
@@ -128,7 +131,14 @@ export const vouchers = list<Voucher>({
   columns: [
     { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
     { key: 'number', label: 'No.', kind: 'code', value: ({ number }) => number },
-    { key: 'type', label: 'Type', kind: 'code', value: ({ type }) => VOUCHER_TYPES[type], words: true, extra: true },
+    {
+      key: 'type',
+      label: 'Type',
+      kind: 'code',
+      value: ({ type }) => shortFor(VOUCHER_TYPES[type], voucherName(type)),
+      words: true,
+      extra: true,
+    },
     { key: 'narr', label: 'Narration', value: ({ narr }) => narr },
     {
       key: 'ledgers',

@@ -10,6 +10,7 @@ const words: Words = {
   Open: 'مفتوح',
   '[Open]': 'فتح',
   Reason: 'السبب',
+  'Filter{}': 'تصفية{1}',
   '{} created': 'تم إنشاء {1}',
   'Delete this {}?': 'حذف [1]؟',
   '{} documents': 'مستند واحد|مستندان|{1} مستندات|{1} مستندًا|{1} مستند',
@@ -54,6 +55,11 @@ describe('markup', () => {
     expect(shown(drawn)).toBe(
       '<p class="Total">من <b><bdi>12</bdi></b> يظهر أول <b><bdi>5</bdi></b> <button title="فتح \u2068Total\u2069">الإجمالي</button></p>',
     )
+  })
+
+  test('what is added to a word keeps its distance, and in a button no more than that', () => {
+    expect(shown(html`<p>Filter${' (2)'}</p>`)).toBe('<p>تصفية<bdi>\u200F (2)</bdi></p>')
+    expect(shown(html`<button>Open ${'INV-1'}</button>`)).toBe('<button>فتح \u2068INV-1\u2069</button>')
   })
 
   test('what somebody typed stays, and is still only text', () => {

@@ -40,6 +40,9 @@ export const inWords = (markup: Html) => markup.write(undefined, speaker)
 /** One of our texts as the window shows it: to measure it, or to find it by what the user reads. */
 export const said = (text: string) => (speaker ? unmarked(speaker.say(text)) : text)
 
+/** Several of our texts in a row, as the window shows them. */
+export const listed = (texts: readonly string[]) => texts.map(said).join(speaker ? '، ' : ', ')
+
 /** A name as it is, or a day as the window shows it: its month is ours. */
 export const dated = (text: string) => (speaker ? speaker.asItIs(text) : text)
 

@@ -1,6 +1,6 @@
 import { esc, type Gap, type Tongue, Typed } from '../values/html'
 import { cut, isTag, keyOf, type Phrase, plainText, saysMore } from './phrases'
-import { APART, asTyped, deciding, END, fromRight, type Language, partsOf, reader, type Words } from './words'
+import { APART, asTyped, deciding, END, fromRight, type Language, partsOf, reader, spaceOf, type Words } from './words'
 
 type Said = string | Gap
 
@@ -10,8 +10,12 @@ interface Choice {
   forms: Said[][]
 }
 
-/** Marks are for texts without tags, and get lost in what somebody copies. */
-const toMarkup = (text: string) => text.replaceAll(APART, '<bdi>').replaceAll(END, '</bdi>')
+/**
+ * Marks are for texts without tags, and get lost in what somebody copies. In a button, tags would be parts with room between
+ * them.
+ */
+const toMarkup = (text: string, isAct?: boolean) =>
+  isAct ? text : text.replaceAll(APART, '<bdi>').replaceAll(END, '</bdi>')
 
 export interface Speaker extends Tongue {
   /** A text with marks around what fills its gaps. */
@@ -28,7 +32,7 @@ export function tongueOf(language: Language, words: Words, missed?: (text: strin
   function sayPhrase({ key, pieces, isAct }: Phrase): (Said | Choice)[] {
     const forms = find(key, isAct)?.split('|')
     if (!forms) return sayParts(pieces, isAct)
-    const said = forms.map(form => rebuilt(fromRight(form), pieces))
+    const said = forms.map(form => rebuilt(fromRight(form), pieces, isAct))
     const by = pieces.filter(isGap)[deciding(forms)]
     return said.length > 1 && by ? [{ by: by.gap, forms: said }] : (said[0] ?? [])
   }
@@ -44,7 +48,7 @@ export function tongueOf(language: Language, words: Words, missed?: (text: strin
         ...sayParts(pieces.slice(last + 1)),
       ]
     return pieces.flatMap((piece): Said[] =>
-      typeof piece === 'string' ? [toMarkup(esc(say(plainText(piece))))] : isTag(piece) ? piece.pieces : [piece],
+      typeof piece === 'string' ? [toMarkup(esc(say(plainText(piece))), isAct)] : isTag(piece) ? piece.pieces : [piece],
     )
   }
 
@@ -71,7 +75,7 @@ export function tongueOf(language: Language, words: Words, missed?: (text: strin
         : (said as Said[])
     },
     text(text, { place, isAct }) {
-      if (place === 'name') return esc(asItIs(text))
+      if (place === 'name') return spaceOf(text) + esc(asItIs(text))
       // Problems are listed line by line.
       const said = esc(
         text
@@ -79,7 +83,7 @@ export function tongueOf(language: Language, words: Words, missed?: (text: strin
           .map(line => say(line, isAct))
           .join('\n'),
       )
-      return place === 'text' ? toMarkup(said) : said
+      return spaceOf(text) + (place === 'text' ? toMarkup(said, isAct) : said)
     },
   }
 }
@@ -88,7 +92,7 @@ const isGap = (piece: Phrase['pieces'][number]): piece is Gap => typeof piece ==
 const isChoice = (piece: Said | Choice): piece is Choice => typeof piece === 'object' && 'forms' in piece
 
 /** A phrase in the words of the language, with the gaps and tags of the English one. */
-function rebuilt(said: string, pieces: Phrase['pieces']): Said[] {
+function rebuilt(said: string, pieces: Phrase['pieces'], isAct?: boolean): Said[] {
   const gaps = pieces.filter(isGap)
   const tags = pieces.filter(isTag)
   return partsOf(said).flatMap((part): Said[] => {
@@ -99,8 +103,8 @@ function rebuilt(said: string, pieces: Phrase['pieces']): Said[] {
     }
     const gap = gaps[part.gap]
     if (!gap) return []
-    const [before, after] = gap.place === 'text' ? ['<bdi>', '</bdi>'] : [APART, END]
-    return [before, part.isOurs ? gap : { ...gap, place: 'name' }, after]
+    const around = (mark: string) => (gap.place === 'text' ? toMarkup(mark, isAct) : mark)
+    return [around(APART), part.isOurs ? gap : { ...gap, place: 'name' }, around(END)]
   })
 }
 

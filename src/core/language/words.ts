@@ -21,6 +21,9 @@ const hasSigns = (text: string) => /[^\w\s]/.test(text) && !/\p{Script=Arabic}/u
 /** Latin letters keep their full stop behind them, and phone numbers their order. */
 export const asTyped = (text: string) => (hasSigns(text) ? LATIN + text + LATIN : text)
 
+/** What is added to a word, as " (12)", goes on from there: its space would come at the other end. */
+export const spaceOf = (added: string) => (added.startsWith(' ') ? '\u200F' : '')
+
 /** A text without the marks that keep its parts in order. */
 export const unmarked = (text: string) => text.replace(/[\u200E\u200F\u2068\u2069]/g, '')
 
@@ -117,7 +120,7 @@ export function reader(language: Language, words: Words, missed?: (text: string)
         .map(part => {
           if (typeof part === 'string') return part
           const fill = 'gap' in part && fills[part.gap]
-          return fill ? APART + ('isOurs' in part && part.isOurs ? say(fill) : asItIs(fill)) + END : ''
+          return fill ? APART + spaceOf(fill) + ('isOurs' in part && part.isOurs ? say(fill) : asItIs(fill)) + END : ''
         })
         .join('')
     }

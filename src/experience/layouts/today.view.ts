@@ -1,3 +1,4 @@
+import { shortFor } from '../../core/language/language'
 import { qfmt } from '../../core/money/money'
 import { typeName } from '../../core/trade/doctypes'
 import type { Doc } from '../../core/trade/documents'
@@ -93,7 +94,7 @@ export function lHomeQL() {
           ${drawWays(
             [
               toWrite('QT', '📝', 'Quote'),
-              toWrite('SO', '📋', 'Order'),
+              toWrite('SO', '📋', shortFor('Order', 'Sales Order')),
               toWrite('DN', '🚚', 'Deliver'),
               toWrite('TI', '🧾', 'Invoice'),
               toScreen('pay', '💵', 'Receive'),

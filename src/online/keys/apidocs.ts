@@ -1,4 +1,6 @@
-import { despiteLocks } from '../../core/access/lock'
+import { holdDocument } from '../../approvals/documents'
+import { docApprKind } from '../../approvals/kinds'
+import { despiteLocks, lockedTo } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
 import { making } from '../../core/jobs'
@@ -12,6 +14,7 @@ import type { Doc } from '../../core/trade/documents'
 import { bumpNumber, nextNumber } from '../../core/trade/numbering'
 import { isSame } from '../../core/values/canon'
 import { OWN_FIELDS } from '../../documents/changes/copying'
+import { replaceDocument } from '../../documents/storing'
 import { syncedSteps } from '../sync/run'
 
 // Documents that other programs write on the company server say only what those know.
@@ -30,9 +33,12 @@ const LINE = { desc: '', qty: 1, price: 0, tax: 0, unit: '' }
 const isNamed = ({ partyName }: Doc) => Boolean(partyName) && partyName !== NOBODY
 const hasLines = ({ lines }: Doc) => lines.every(({ unit, desc }) => unit !== undefined && desc !== undefined)
 
+/** Whether the program has it in hand. A shop may go on with its orders, but not with what counts in the books. */
+const isTaken = (doc: Doc) => doc.number !== '' && (doc.created !== undefined || !docApprKind(doc))
+
 const incomplete = recordsThat(
   'docs',
-  doc => doc.src === 'api' && !(isNamed(doc) && doc.due && doc.status !== undefined && doc.number && hasLines(doc)),
+  doc => doc.src === 'api' && !(isNamed(doc) && doc.due && doc.status !== undefined && isTaken(doc) && hasLines(doc)),
 )
 
 const completed = (company: Company, doc: Doc): Doc => ({
@@ -52,18 +58,24 @@ export function completeApiDocs(company: Company) {
   if (changed.length) quietly(() => put(company, 'docs', changed))
 }
 
-/** Gives them their numbers, where the other program gave none. */
-const numberThem = (['sales', 'purch'] as const).map(module =>
+/** Gives them their numbers, where the other program gave none, and keeps out of the books what has to be approved. */
+const takeThem = (['sales', 'purch'] as const).map(module =>
   making(module, () => {
     for (const company of Object.values(ST.cos))
-      for (const doc of incomplete(company)) {
-        if (doc.number || isSale(doc) !== (module === 'sales')) continue
-        const number = nextNumber(company, doc.type, doc.date)
+      for (const given of incomplete(company)) {
+        if (isTaken(given) || isSale(given) !== (module === 'sales')) continue
+        const doc = {
+          ...given,
+          number: given.number || nextNumber(company, given.type, given.date),
+          created: Date.now(),
+        }
         whole(company, () => {
-          // It may be closed by now, and says the same as before.
-          despiteLocks(() => put(company, 'docs', { ...doc, number }))
-          bumpNumber(company, doc.type, doc.date, number)
-          audit(company, 'Number for a document of another program', number)
+          // Its day may be locked by now: then it says the same as before.
+          if (doc.date > lockedTo(company)) holdDocument(company, doc)
+          despiteLocks(() => replaceDocument(company, doc, given))
+          if (given.number) return
+          bumpNumber(company, doc.type, doc.date, doc.number)
+          audit(company, 'Number for a document of another program', doc.number)
         })
       }
   }),
@@ -74,6 +86,6 @@ export function install() {
   loadSteps.push(completeApiDocs)
   syncedSteps.push(() => {
     for (const company of Object.values(ST.cos)) completeApiDocs(company)
-    for (const give of numberThem) give()
+    for (const take of takeThem) take()
   })
 }

@@ -3,10 +3,12 @@ import { byItself } from '../../core/access/access'
 import { despiteLocks } from '../../core/access/lock'
 import { audit } from '../../core/audit'
 import type { Company } from '../../core/company'
+import { money } from '../../core/money/money'
 import { byId, put, whole } from '../../core/records/records'
 import { tell } from '../../core/saving/state'
 import { type Call, keepState, syncState } from '../sync/state'
 import { partyBehind } from './links'
+import { shared } from './snapshot'
 
 declare module '../../core/store' {
   interface SyncState {
@@ -20,20 +22,26 @@ interface Message {
   kind: string
   party_id: string
   what: string
-  body: { doc?: string; number?: string; text?: string }
+  body: { doc?: string; number?: string; total?: number; text?: string }
   at: string
 }
 
 const LONGEST = 1500
 
-/** Notes that a customer accepted a quotation of his. */
-function accept(company: Company, partyId: string, { body, at }: Message) {
+/** Notes that a customer accepted a quotation of his. Answers what there is to know about it. */
+function accept(company: Company, partyId: string, { body, at }: Message): string {
+  const note = 'From the customer portal'
   const doc = byId(company.docs, body.doc)
-  if (doc?.type !== 'QT' || doc.partyId !== partyId || doc.acceptedAt) return
+  if (doc?.type !== 'QT' || doc.partyId !== partyId || doc.acceptedAt) return note
+  const now = shared(company, doc).total
+  const { total = now } = body
+  if (total !== now)
+    return `The quotation was changed meanwhile. The customer accepted a total of ${money(company, total)}.`
   const isDone = doc.status === 'converted' || doc.status === 'cancelled'
   const status = isDone ? doc.status : 'accepted'
   // It still says what was offered on its day.
   despiteLocks(() => put(company, 'docs', { ...doc, status, acceptedAt: at, acceptedVia: 'portal' }))
+  return note
 }
 
 /** Makes a message something to do. Answers whether it is here now. */
@@ -48,9 +56,9 @@ function take(message: Message): boolean {
   byItself(() =>
     whole(company, () => {
       if (what === 'accept') {
-        accept(company, partyId, message)
+        const note = accept(company, partyId, message)
         const task = newTask(`${who} accepted quotation ${body.number}`)
-        put(company, 'tasks', { ...task, id: taskId, pri: 'high', note: 'From the customer portal' })
+        put(company, 'tasks', { ...task, id: taskId, pri: 'high', note })
         audit(company, 'Quotation accepted on portal', `${who} · ${body.number}`)
       } else {
         const note = String(body.text ?? '').slice(0, LONGEST)

@@ -156,6 +156,20 @@ test('a customer sees what he owes, accepts his offer once and writes; the firm 
     })
 })
 
+test('nobody accepts a price that he hasn’t read', async () => {
+  const { one, link } = await firm()
+  const accept = (total?: number) =>
+    server.call('ql_party_send', { p_t: link, p_what: 'accept', p_body: { doc: 'q1', total } })
+  await expect(accept(90)).rejects.toThrow('no longer')
+  await accept(105)
+  await at(one, () => put(open(), 'docs', doc('QT', 'q1', {}, 200)))
+  await synced(one)
+  await at(one, () => {
+    expect(byId(open().docs, 'q1')?.status).toBe('sent')
+    expect(open().tasks[0]?.note).toContain('accepted a total of AED 105.00')
+  })
+})
+
 test('a page follows the account, and costs no call while that stays the same', async () => {
   const { one, link } = await firm()
   expect(await callsOf('ql_party_publish', () => synced(one))).toBe(0)

@@ -47,7 +47,7 @@ export interface PartySnapshot {
   overdue: number
   open: SharedDoc[]
   docs: SharedDoc[]
-  quotes: (SharedDoc & { kind: 'quote'; canAccept: boolean })[]
+  quotes: (SharedDoc & { kind: 'quote'; canAccept: boolean; until?: string })[]
   stmt: [date: string, reference: string, type: string, charged: number, paid: number, balance: number][]
 }
 
@@ -58,7 +58,7 @@ const MOST_QUOTES = 30
 const lateOf = (company: Company, doc: Doc) =>
   duesIn(company, doc).reduce((sum, { due, amount }) => (due && due < thisDay() ? sum + amount : sum), 0)
 
-function shared(company: Company, doc: Doc): SharedDoc {
+export function shared(company: Company, doc: Doc): SharedDoc {
   const worth = (amount: number) => inCoins(company, amount * rate(company, doc))
   const { total, tax } = totalsOf(company, doc)
   const [owed, priced] = [isOpen(company, doc), hasPrices(doc)]
@@ -122,7 +122,7 @@ export function ppSnap(company: Company, side: Side, party: Party): PartySnapsho
     quotes: recent
       .filter(({ type, status }) => type === 'QT' && status !== 'converted')
       .slice(0, MOST_QUOTES)
-      .map(doc => ({ ...shared(company, doc), kind: 'quote', canAccept: canAccept(doc) })),
+      .map(doc => ({ ...shared(company, doc), kind: 'quote', canAccept: canAccept(doc), until: doc.due })),
     stmt: partyStatement(company, side, party, since).map(({ date, number, text, amount, balance }) => [
       date,
       number,

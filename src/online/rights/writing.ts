@@ -138,7 +138,7 @@ export function grantsFor(user: User, name: Name): readonly Grant[] {
   return grants
 }
 
-/** A draft is written until it counts. */
+/** A draft is written until it counts. What another program wrote gets its number from whoever sells. */
 function onlyDrafts(grant: Grant): Grant[] {
   const { ops = OPS } = grant
   if (!ops.includes('change')) return [grant]
@@ -146,6 +146,7 @@ function onlyDrafts(grant: Grant): Grant[] {
     { ...grant, ops: ops.filter(op => op !== 'change') },
     { ...grant, ops: ['change'], but: CONTENT },
     { ...grant, ops: ['change'], was: { draftOnly: [true] } },
+    { ...grant, ops: ['change'], was: { src: ['api'], created: [null] } },
   ]
 }
 

@@ -327,14 +327,21 @@ test('nobody approves his own entry, nor what nobody asked him about', async () 
 test('a party sees its own account and answers; its link ends when it should', async () => {
   const { token, bilal } = await found('party')
   const sha = (text: string) => createHash('sha256').update(text).digest('hex')
-  const p_snap = { party: 'Zarqan', quotes: [{ id: 'd1', number: 'QT-1', canAccept: true }] }
+  const quote = { number: 'QT-1', canAccept: true }
+  const p_snap = {
+    party: 'Zarqan',
+    quotes: [
+      { ...quote, id: 'd1' },
+      { ...quote, id: 'late', until: '2026-01-31' },
+    ],
+  }
   const publish = (link: string, p_expires: string | null = null) =>
     call('ql_party_publish', { p_token: bilal, p_kind: 'C', p_pid: 'a:c1', p_link_hash: sha(link), p_snap, p_expires })
   await publish('link')
   expect(await call('ql_party_open', { p_t: 'link' })).toEqual({ snap: p_snap, expires: null })
   await call('ql_party_send', { p_t: 'link', p_what: 'message', p_body: { text: 'Hello' } })
   await call('ql_party_send', { p_t: 'link', p_what: 'accept', p_body: { doc: 'd1' } })
-  for (const doc of ['d1', 'd2'])
+  for (const doc of ['d1', 'd2', 'late'])
     await expect(call('ql_party_send', { p_t: 'link', p_what: 'accept', p_body: { doc } })).rejects.toThrow('no longer')
   const [message, accepted, ...more] = await call('ql_party_inbox', { p_token: token })
   expect([message, accepted, more]).toMatchObject([

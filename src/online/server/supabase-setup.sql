@@ -1086,7 +1086,7 @@ begin
   return jsonb_build_object('snap', link.snap, 'expires', link.expires);
 end $$;
 
--- The party accepts one of its quotations ({"doc"}), or writes something ({"text"}).
+-- The party accepts one of its quotations ({"doc"}, and the "total" that it read), or writes something ({"text"}).
 create or replace function public.ql_party_send(p_t text, p_what text, p_body jsonb)
 returns void language plpgsql security definer set search_path = ql, extensions, pg_temp as $$
 declare
@@ -1100,9 +1100,12 @@ begin
   end if;
   if p_what = 'accept' then
     select one into quote from jsonb_array_elements(link.snap->'quotes') one
-    where one->>'id' = p_body->>'doc' and (one->>'canAccept')::boolean;
+    where one->>'id' = p_body->>'doc' and (one->>'canAccept')::boolean
+      -- The account may have been published days ago.
+      and coalesce(nullif(one->>'until', '')::date, current_date) >= current_date
+      and coalesce(p_body->'total', one->'total', '0') = coalesce(one->'total', '0');
     if quote is null then raise exception 'This quotation can no longer be accepted'; end if;
-    body := jsonb_build_object('doc', quote->'id', 'number', quote->'number');
+    body := jsonb_build_object('doc', quote->'id', 'number', quote->'number', 'total', quote->'total');
     -- Until the account is published again, the page shows what was accepted.
     update party_links set snap = jsonb_set(snap, '{quotes}', (
       select jsonb_agg(case when one = quote then one || '{"canAccept": false, "status": "accepted"}' else one end)
@@ -1165,7 +1168,10 @@ declare key api_keys;
 begin
   perform ql.demand_open();
   select k.* into key from api_keys k join companies on companies.id = k.company and not suspended
-  where hash = encode(ql.hash(p_key), 'hex') and not revoked for update of k;
+  where hash = encode(ql.hash(p_key), 'hex') and not revoked
+    -- A firm that was deleted doesn't come back by what others write.
+    and not exists (select from records where company = k.company and c = 'meta:companies' and id = k.cid and v is null)
+  for update of k;
   if not found then raise exception 'This API key is not known'; end if;
   if not key.scopes ? p_scope then raise exception 'This API key may not %', p_scope; end if;
   if (select count(*) from api_log
@@ -1198,20 +1204,52 @@ begin
       order by seq limit least(p_limit, 500)) page);
 end $$;
 
--- Stops what the program couldn't book, and what would change a month that is closed.
-create or replace function ql.demand_document(key ql.api_keys, doc jsonb) returns void language plpgsql
+-- What a firm has chosen that decides over records of other programs.
+create or replace function ql.chosen(key ql.api_keys) returns jsonb language sql stable
 set search_path = ql, extensions, pg_temp as $$
+  select coalesce(jsonb_object_agg(id, v), '{}') from records
+  where company = key.company and c = 'co:' || key.cid || ':settings'
+    and id in ('closedTo', 'lockDate', 'features', 'currency')
+$$;
+
+-- Stops a customer, supplier or item that the program couldn't show, and what would change months that are closed: what
+-- somebody owed at first counts there, and what an item began with.
+create or replace function ql.demand_named(key ql.api_keys, old jsonb, new jsonb) returns void language plpgsql as $$
+declare closed text := ql.chosen(key)->>'closedTo';
+begin
+  if coalesce(trim(new->>'name'), '') = '' then raise exception 'A record needs its name'; end if;
+  if closed <> '' and exists (
+    select from unnest(array['openBal', 'openQty'] || case when old is not null
+      then array['openDate', 'openWh', 'cost', 'oldCosts', 'track'] end) field
+    where new->>field is distinct from old->>field
+      and not (ql.is_blank(new->field, null) and ql.is_blank(old->field, null))
+  ) then raise exception 'The books are closed up to %: what a record began with stays as it is', closed; end if;
+end $$;
+
+-- Stops what the program couldn't show or book, and what would change a month that is closed.
+create or replace function ql.demand_document(key ql.api_keys, doc jsonb) returns void language plpgsql as $$
 declare
   day text := doc->>'date';
-  chosen jsonb;
+  chosen jsonb := ql.chosen(key);
 begin
   if doc is null then return; end if;
   if coalesce(day, '') !~ '^\d{4}-\d\d-\d\d$' or coalesce(doc->>'type', '') = '' then
     raise exception 'A document needs its type and its date (YYYY-MM-DD)';
   end if;
+  -- Refuses days that no calendar has.
+  perform day::date, nullif(doc->>'due', '')::date;
+  if doc->>'type' !~ '^(QT|PI|SO|INV|TI|RC|DN|PS|PL|WL|CN|DBN|PO|PB|PR)$' then
+    raise exception 'There is no type %', doc->>'type';
+  end if;
   if jsonb_typeof(doc->'lines') <> 'array' then raise exception 'The lines of a document are a list'; end if;
-  select jsonb_object_agg(id, v) into chosen from records
-  where company = key.company and c = 'co:' || key.cid || ':settings' and id in ('closedTo', 'lockDate', 'features');
+  if exists (
+    select from jsonb_array_elements(doc->'lines') line
+    where jsonb_typeof(line) <> 'object' or jsonb_typeof(line->'desc') <> 'string'
+      or jsonb_typeof(line->'unit') <> 'string'
+  ) then raise exception 'Each line is an object, with texts as desc and unit'; end if;
+  if doc->>'cur' not in ('', chosen->>'currency') and ql.is_blank(doc->'rate', null) then
+    raise exception 'A document in % needs its rate', doc->>'cur';
+  end if;
   if day <= chosen->>'closedTo' or (day <= chosen->>'lockDate' and coalesce(chosen->'features'->'lock', '1') not in ('0', 'false')) then
     raise exception 'The books are closed on %', day;
   end if;
@@ -1223,7 +1261,9 @@ returns jsonb language plpgsql security definer set search_path = ql, extensions
 declare
   key api_keys := ql.api_key(p_key, 'write:' || p_table);
   list text := 'co:' || key.cid || ':' || p_table;
-  given jsonb := ql.api_value(p_record) - array['appr', 'apprBy', 'apprOk'];
+  -- Only the program knows what was approved, taken over from older books or sold at its till.
+  given jsonb := ql.api_value(p_record) - array['appr', 'apprBy', 'apprOk', 'created', 'opening']
+    - case when p_record->'pos' = 'true' then 'pos' else '' end;
   known records;
   next bigint;
 begin
@@ -1231,6 +1271,10 @@ begin
   perform ql.demand_text(given::text, 2, 1000000, 'A record');
   given := jsonb_build_object('id', 'api' || encode(gen_random_bytes(8), 'hex')) || given;
   perform ql.demand_text(given->>'id', 1, 80, 'The id of a record');
+  if exists (
+    select from unnest(array['name', 'number', 'code', 'sku', 'unit', 'phone', 'email', 'ref', 'partyName']) field
+    where jsonb_typeof(given->field) not in ('string', 'number', 'null')
+  ) then raise exception 'Names, numbers and codes are texts'; end if;
   update companies set seq = seq + 1, last = now() where id = key.company returning seq into next;
   select * into known from records where company = key.company and c = list and id = given->>'id';
   if p_table = 'docs' then
@@ -1238,6 +1282,8 @@ begin
     given := given || '{"src": "api"}';
     perform ql.demand_document(key, coalesce(known.v, '{}') || given);
     perform ql.demand_document(key, known.v);
+  else
+    perform ql.demand_named(key, known.v, coalesce(known.v, '{}') || given);
   end if;
   insert into records (company, c, id, v, ver, seq, ord, author, uid)
   values (key.company, list, given->>'id', given, 1, next, next, 'API · ' || key.name, '')

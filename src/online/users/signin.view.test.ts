@@ -1,6 +1,7 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest'
 import { currentUser, signInAs } from '../../core/access/access'
-import { userSignedOut } from '../../core/access/signin'
+import { pwHash } from '../../core/access/passwords'
+import { userSignedOut, verifyPassword } from '../../core/access/signin'
 import { newUser } from '../../core/access/users'
 import { JOBS } from '../../core/jobs'
 import { freshState } from '../../core/sample/sample'
@@ -8,7 +9,7 @@ import { chooseMeta, openStore, ST } from '../../core/store'
 import { CO } from '../../core/ui/state'
 import { run } from '../../core/ui/testing'
 import { install } from '../../modules'
-import { keepSession, keptSession } from '../link/link'
+import { CS, keepSession, keptSession, setCloud, setTok } from '../link/link'
 
 beforeAll(install)
 beforeEach(() => {
@@ -22,6 +23,8 @@ const wait = () => new Promise(goOn => setTimeout(goOn, 20))
 const look = () => JOBS.find(({ key }) => key === 'idle')?.run()
 
 test('whoever leaves the computer alone is signed out, and nothing of his stays open', async () => {
+  await run('setIdle', '')
+  expect(ST.meta.idleMin).toBe(30)
   let left = 0
   userSignedOut.push(() => left++)
   for (const idleMin of [undefined, 0, 1]) {
@@ -39,6 +42,15 @@ test('whoever leaves the computer alone is signed out, and nothing of his stays 
     undefined,
     'Auto log-out',
   ])
+})
+
+test('whoever signs in without the server goes on in nobody else’s name there', async () => {
+  globalThis.fetch = () => Promise.reject(new TypeError('fetch failed'))
+  setCloud({ url: 'https://firm.test', key: 'anon', cid: 'firm', on: true })
+  setTok('somebody else’s')
+  const user = { ...newUser('Sales'), name: 'Sara', pw: await pwHash('blue camel 7') }
+  expect([await verifyPassword(user, 'blue camel 7'), CS.token]).toEqual(['offline', null])
+  setCloud()
 })
 
 test('an Admin gives those a role who asked for an account', async () => {

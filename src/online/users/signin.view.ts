@@ -46,10 +46,9 @@ async function verifyOnline(user: User, password: string, verifyHere: typeof ver
     if ((await verifyHere(known, password)) === 'refused') putUser({ ...known, pw: await pwHash(password) })
     return 'ok'
   } catch (error) {
-    if (!(error as ServerError).net) {
-      setTok(null)
-      throw user.needsPw ? new Refusal(NO_PASSWORD) : error
-    }
+    // Nobody goes on in the name of somebody whose sign-in was cut off.
+    setTok(null)
+    if (!(error as ServerError).net) throw user.needsPw ? new Refusal(NO_PASSWORD) : error
     if ((await verifyHere(user, password)) === 'refused') return 'refused'
     CS.pw = password
     toast('Server not reachable – logged in on this device, will sync when online', 'ok')
@@ -124,7 +123,8 @@ async function leaveIdle() {
 }
 
 const setIdle = action('setIdle', { admin: 'Only an Admin can manage users.' }, (minutes: string) =>
-  chooseMeta({ idleMin: Math.max(0, num(minutes)) }),
+  // An emptied field doesn't mean never.
+  chooseMeta({ idleMin: minutes ? Math.max(0, num(minutes)) : IDLE }),
 )
 
 const drawIdle = () =>

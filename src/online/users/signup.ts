@@ -6,6 +6,7 @@ import type { Company } from '../../core/company'
 import type { ServerLink } from '../../core/serverlink'
 import { ST } from '../../core/store'
 import { cloudRPC } from '../link/link'
+import { cloudUserSave } from './users'
 
 /** Those who asked for an account and have none yet. */
 export const pendingUsers = () => ST.meta.users.filter(({ pending, off }) => pending && off)
@@ -35,6 +36,8 @@ export async function signupSend(company: Company, link: ServerLink | undefined,
     throw new Refusal('This user name is already taken – choose another', { field: 'name' })
   if (pendingUsers().length >= MOST) throw new Refusal('Too many requests are waiting – ask the Admin')
   const asked = new Date().toISOString()
-  putUser({ ...newUser('Viewer'), name, pw, off: true, pending: true, note: note.slice(0, LONGEST_NOTE), asked })
+  const user = { ...newUser('Viewer'), name, pw, off: true, pending: true, note: note.slice(0, LONGEST_NOTE), asked }
+  putUser(user)
   audit(company, 'Account requested', name)
+  await cloudUserSave(user.id, password)
 }

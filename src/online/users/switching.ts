@@ -16,6 +16,13 @@ export interface Switching extends Required<Pick<ServerLink, 'url' | 'key' | 'ci
   password: string
 }
 
+/** The server knows people by their names: it would take only the first of these. */
+function demandNames() {
+  const names = ST.meta.users.map(({ name }) => name.trim().toLowerCase())
+  const twice = ST.meta.users.find((_, at) => names.indexOf(names[at] ?? '') !== at)
+  if (twice) throw new Refusal(`Two users are called ${twice.name}. Give one of them another name first.`)
+}
+
 async function demandSound({ url, key, secret, password }: Switching) {
   if (!/^https:\/\//i.test(url) || !key.trim())
     throw new Refusal('Fill the server URL (https://…) and key', { field: key.trim() ? 'url' : 'key' })
@@ -25,6 +32,7 @@ async function demandSound({ url, key, secret, password }: Switching) {
   if (weakness) throw new Refusal(`Admin password: ${weakness}`, { field: 'password' })
   if (!(await pwVerify(password, currentUser()?.pw ?? '')))
     throw new Refusal('Enter your current Admin password (the one you log in with)', { field: 'password' })
+  demandNames()
 }
 
 /**

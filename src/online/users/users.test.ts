@@ -1,14 +1,17 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { deleteUser, newUser, storeUser, userDeleted, userSaved } from '../../core/access/users'
+import { pwHash } from '../../core/access/passwords'
+import { deleteUser, newUser, putUser, storeUser, type User, userDeleted, userSaved } from '../../core/access/users'
 import { newCompany } from '../../core/company'
 import { saveMessages } from '../../core/saving/state'
+import { CLOUD } from '../../core/serverlink'
 import { openStore, ST, storeWith } from '../../core/store'
-import { cloudSignin } from '../link/link'
+import { cloudSignin, setCloud } from '../link/link'
 import { startServer } from '../server/testing'
 import { open } from '../sync/office.testing'
 import { at, connectTo, foundBy, type Network, synced } from '../sync/testing'
 import { download } from './joining'
 import { signupSend } from './signup'
+import { switchOn } from './switching'
 import { cloudUserSave, cloudUsers, noteUsers } from './users'
 
 let server: Awaited<ReturnType<typeof startServer>>
@@ -68,6 +71,30 @@ test('users who were changed while the server was away are sent later, and none 
   expect(await cloudSignin(link, 'Zain', PASSWORD)).toMatchObject({ uid: 'u4' })
 })
 
+test('whoever is blocked while the computer works alone stays blocked when it meets the server again', async () => {
+  const { office, link } = await firm()
+  await at(office, async () => {
+    setCloud({ ...link, on: false })
+    await storeUser(open(), sara(), { off: true })
+    await signupSend(open(), CLOUD(), { name: 'Nadia', password: PASSWORD })
+    setCloud(link)
+    await cloudUsers()
+    expect(names()).toEqual(['Amina', 'Sara (blocked)', 'Nadia (blocked)'])
+  })
+  await expect(cloudSignin(link, 'Sara', PASSWORD)).rejects.toThrow('user blocked')
+})
+
+test('nobody is lost because somebody else has his name', async () => {
+  const { office, link } = await firm()
+  await at(office, async () => {
+    const [admin] = ST.meta.users
+    putUser({ ...(admin as User), pw: await pwHash(PASSWORD) })
+    putUser({ ...newUser('Store'), name: 'sara' })
+    const given = { ...link, secret: 'a long secret of the firm', password: PASSWORD }
+    await expect(switchOn(open(), given)).rejects.toThrow('Two users are called sara')
+  })
+})
+
 test('what the server refuses of a user is told, and comes back as it was', async () => {
   const { office } = await firm()
   await at(office, async () => {
@@ -97,6 +124,7 @@ test('whoever asked for an account gets in once an Admin has approved it', async
 
 test('while nobody has a server, requests wait on the computer', async () => {
   openStore(storeWith(newCompany({})))
+  setCloud()
   const ask = (name: string, password = PASSWORD) =>
     signupSend(open(), undefined, { name, password }).catch(({ message }) => message)
   expect(await ask('N')).toBe('Type your name (2 to 60 characters)')

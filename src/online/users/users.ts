@@ -134,13 +134,16 @@ export async function renewRights() {
   await cloudUsers()
 }
 
-/** Sends one user who was changed or deleted here, as soon as that can be. Answers whether it could. */
+/**
+ * Sends one user who was changed or deleted here, as soon as that can be: while the connection is off, that is when it is on
+ * again. Answers whether there is nothing to wait for.
+ */
 export async function cloudUserSave(id: string, password = '', old?: string): Promise<boolean> {
   const link = CLOUD()
-  if (!link?.on) return true
-  meet(link)
-  if (password) typed.set(id, { password, old })
+  if (link?.on) meet(link)
+  if (!ST.sync) return true
+  if (password && link?.on) typed.set(id, { password, old })
   noteUsers([id], password !== '' || waiting()[id])
   await cloudUsers()
-  return !(id in waiting())
+  return !link?.on || !(id in waiting())
 }

@@ -176,6 +176,9 @@ const wSignup = action('wSignup', {}, async () => {
   const next = 'When the Admin has approved it, come back here and press “Sign in” with the same name and password.'
   await requestAccount(link, { name, password }, next)
   joinForm.draft().password = ''
+  // Only the field itself shows it.
+  const box = document.querySelector<HTMLInputElement>('#join-password')
+  if (box) box.value = ''
 })
 
 const drawJoin = () => html`

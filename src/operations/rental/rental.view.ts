@@ -1,6 +1,7 @@
 import { Refusal } from '../../core/access/access'
 import { writing } from '../../core/kinds/collections'
 import { stored } from '../../core/kinds/references'
+import { shortFor } from '../../core/language/language'
 import { derivedFor } from '../../core/records/derived'
 import { allBy, byId } from '../../core/records/records'
 import { totalsOf } from '../../core/trade/figures'
@@ -101,7 +102,7 @@ const returnModal = action('rentRetModal', writing('rentals'), (id: string) => {
 })
 
 const statusText = ({ status, returned }: Rental) =>
-  ({ out: 'Out', returned: `Returned ${fdate(returned)}`, cancelled: 'Cancelled' })[status]
+  ({ out: shortFor('Out', 'Rented out'), returned: `Returned ${fdate(returned)}`, cancelled: 'Cancelled' })[status]
 
 /** A rental with its invoices. */
 const open = action('rentOpen', { view: 'sales' }, (id: string) => {

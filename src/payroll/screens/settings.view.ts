@@ -106,7 +106,7 @@ const drawSettings = (): Html => html`
 const drawWay = (): Html | false =>
   F('hr') &&
   canPay() &&
-  html`<p>Payroll settings (pay rules, ${inEmirates(CO()) && 'WPS, '}statutory contributions): <button class="link" ${onClick(goToStaff, 'pset')}>Payroll Management → Payroll settings</button></p>`
+  html`<p>${inEmirates(CO()) ? 'Payroll settings (pay rules, WPS, statutory contributions)' : 'Payroll settings (pay rules, statutory contributions)'}: <button class="link" ${onClick(goToStaff, 'pset')}>Payroll Management → Payroll settings</button></p>`
 
 export function install() {
   SET_CARDS.push({ tab: 'company', draw: drawWay })

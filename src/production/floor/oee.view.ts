@@ -44,8 +44,6 @@ const mainReasons = ({ downBy }: Row) =>
   Object.entries(downBy)
     .sort(([, one], [, other]) => other - one)
     .slice(0, 3)
-    .map(([reason, time]) => `${reason} ${fmtMin(time)}`)
-    .join(' · ')
 
 const centres = list<Row>({
   key: 'oee',
@@ -56,7 +54,17 @@ const centres = list<Row>({
     { key: 'wc', label: 'Work centre', value: ({ wc }) => byId(CO().workCenters, wc)?.name ?? '?' },
     minutes('run', 'Running'),
     minutes('down', 'Stopped'),
-    { key: 'why', label: 'Main reasons', value: mainReasons, words: true, room: 3 },
+    {
+      key: 'why',
+      label: 'Main reasons',
+      value: row =>
+        mainReasons(row)
+          .map(([reason, time]) => `${reason} ${fmtMin(time)}`)
+          .join(' · '),
+      draw: (_, row) =>
+        html`${mainReasons(row).map(([reason, time], at) => html`${at > 0 && ' · '}${reason} ${fmtMin(time)}`)}`,
+      room: 3,
+    },
     share('A', 'Availability'),
     share('P', 'Performance'),
     share('Q', 'Quality'),

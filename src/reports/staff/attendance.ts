@@ -21,7 +21,9 @@ function attendance(company: Company, { to }: ReportFilter): Report {
     title: `Attendance Summary · ${monthText(month)}`,
     cols: [
       ...texts('Employee', 'Dept'),
-      ...numbers('Present', 'Absent', 'Half', 'Leave', 'Sick', 'Unpaid', 'Holiday', 'Off', 'Hours', 'OT hrs'),
+      ...numbers('Present', 'Absent', 'Half', 'Leave', 'Sick', 'Unpaid', 'Holiday'),
+      { label: 'Off', kind: 'number', whole: 'Weekly off' },
+      ...numbers('Hours', 'OT hrs'),
       ...salaries('Fines'),
     ],
     rows,

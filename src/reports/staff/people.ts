@@ -36,7 +36,12 @@ function hiring(company: Company): Report {
     }
   })
   return {
-    cols: [...texts('Opening', 'Department'), ...dates('Opened'), ...numbers('Applicants', ...stages, 'Days to hire')],
+    cols: [
+      { label: 'Opening', whole: 'Job opening' },
+      ...texts('Department'),
+      ...dates('Opened'),
+      ...numbers('Applicants', ...stages, 'Days to hire'),
+    ],
     rows,
   }
 }

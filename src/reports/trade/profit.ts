@@ -146,7 +146,7 @@ function position(company: Company, { to }: ReportFilter): Report {
     )
   return {
     title: `Financial Position as of ${fdate(company, to)}`,
-    cols: [...texts('Item'), ...amounts('Amount')],
+    cols: [{ label: 'Item', whole: 'Particulars' }, ...amounts('Amount')],
     rows: [
       { cells: ['ASSETS'], bold: true },
       ...list(assets),

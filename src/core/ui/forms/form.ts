@@ -85,7 +85,7 @@ function drawField<Row extends object>(
     row,
     id,
   )
-  if (kind === 'checkbox') return html`<label class="tick ${width}">${input} ${label}</label>`
+  if (kind === 'checkbox') return html`<label class="tick ${width}">${input} <span>${label}</span></label>`
   if (kind === 'ticks') return html`<div class="stack full"><h3>${label}</h3>${input}</div>`
   const check = toCheck(row).has(key) && html`<span class="warn small">check this</span>`
   return html`<div class="field ${width}"><label for="${id}" class="${headed && 'said'}">${label}</label>${(check || beside) && html`<span>${check}${beside?.(row)}</span>`}${input}</div>`
