@@ -3,7 +3,7 @@ import { roleTitle } from '../core/access/roles'
 import type { Company } from '../core/company'
 import { kindOf, type Name } from '../core/kinds/collections'
 import type { AnyRecord } from '../core/kinds/references'
-import { said } from '../core/language/language'
+import { said, shortFor } from '../core/language/language'
 import { ST } from '../core/store'
 import { action, onClick } from '../core/ui/actions'
 import { askConfirm, askText, toast } from '../core/ui/dialogs'
@@ -206,7 +206,7 @@ const otherUsers = () => ST.meta.users.filter(({ id, off }) => !off && id !== cu
 const delegFields: Field<ApprovalDelegation>[] = [
   {
     key: 'to',
-    label: 'To',
+    label: () => shortFor('To', 'To whom'),
     options: () => [
       ['', '— nobody —'],
       ...otherUsers().map(({ id, name, role }) => [id, typed(`${name} · ${said(roleTitle(role))}`)] as const),

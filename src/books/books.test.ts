@@ -18,7 +18,7 @@ import { install } from '../tax/extrataxes'
 import { balances, ledgerBal } from './balances'
 import { goodsCosts } from './goods'
 import { journal, journalRewrites } from './journal'
-import { bsFigures, plFigures } from './statements'
+import { bothSides, bsFigures, plFigures } from './statements'
 
 install()
 
@@ -192,4 +192,10 @@ test('the trial balance of the sample company, from sums of its records', () => 
   const found = shown(balances(company))
   expect(shown(expected)).toMatchObject(found)
   for (const [id, amount] of Object.entries(shown(expected))) expect(found[id] ?? '0.00', id).toBe(amount)
+})
+
+test('both sides of the books read the same, also where they come to half a coin', () => {
+  const all = new Map([0.1, 0.2, 0.005, -0.305].map((balance, at) => [String(at), balance]))
+  const [debits, credits] = bothSides(all)
+  expect(debits).toBe(credits)
 })

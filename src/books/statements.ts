@@ -19,6 +19,14 @@ export function yearBalances(company: Company, day: string): Map<string, number>
   return found
 }
 
+/** What all debit and all credit balances come to. Where both are the same, they also read the same. */
+export function bothSides(all: ReadonlyMap<string, number>): [debits: number, credits: number] {
+  const sum = (side: 1 | -1) => [...all.values()].reduce((total, balance) => total + Math.max(0, side * balance), 0)
+  const [debits, credits] = [sum(1), sum(-1)]
+  // Half a coin and what binary fractions leave would be rounded up on one side alone.
+  return [debits, Math.abs(debits - credits) < 1e-6 ? debits : credits]
+}
+
 /** What moved a ledger in a period, after the balance that it began with. */
 export interface LedgerMoves {
   opening: number

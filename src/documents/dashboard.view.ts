@@ -10,6 +10,7 @@ import { drawBars, linked } from '../core/ui/figures'
 import { dashRange } from '../core/ui/forms/period'
 import { tPill } from '../core/ui/pills'
 import { CO, money } from '../core/ui/state'
+import { called } from '../core/values/given'
 import { type Html, html, typed } from '../core/values/html'
 import { colorFor, firstBy, initials, inOrder } from '../core/values/values'
 import { expModal } from '../finance/expenses/expense.view'
@@ -104,7 +105,7 @@ function drawActivity({ doc, expense }: Activity) {
   return html`
     <li>
       <span class="pill type" style="--c: #db2777">Expense</span>
-      <span dir="auto" title="${typed(payee)}">${linked(category || html`Other`, onClick(expModal, id))}${payee && html` · ${typed(payee)}`}</span>
+      <span dir="auto" title="${typed(payee)}">${linked(html`${category ? called(category) : 'Other'}`, onClick(expModal, id))}${payee && html` · ${typed(payee)}`}</span>
       <b class="n">${plain(CO(), expTotals(CO(), expense).total)}</b>
     </li>`
 }

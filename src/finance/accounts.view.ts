@@ -3,6 +3,7 @@ import type { JournalEntry } from '../books/entries'
 import { bookDay } from '../books/journal'
 import { payments } from '../books/money'
 import { documents } from '../books/trade'
+import { shortFor } from '../core/language/language'
 import type { CashAccount, MoneyTransfer } from '../core/money/accounts'
 import { accountNumber } from '../core/money/iban'
 import { inCoins } from '../core/money/money'
@@ -69,7 +70,7 @@ const dialog = recordDialog('accounts', {
 
 const transferFields: Field<MoneyTransfer>[] = [
   { key: 'from', label: 'From', options: accountOptions },
-  { key: 'to', label: 'To', options: accountOptions },
+  { key: 'to', label: () => shortFor('To', 'Into'), options: accountOptions },
   { key: 'amount', label: 'Amount', kind: 'money' },
   { key: 'date', label: 'Date', kind: 'date' },
   { key: 'note', label: 'Note', width: 'wide', hint: 'e.g. Cash deposited to bank' },
@@ -110,7 +111,12 @@ const transfers = list<MoneyTransfer>({
   columns: [
     { key: 'date', label: 'Date', kind: 'date', value: ({ date }) => date },
     { key: 'from', label: 'From', value: ({ from }) => nameOf(from), words: ({ from }) => isGiven(nameOf(from)) },
-    { key: 'to', label: 'To', value: ({ to }) => nameOf(to), words: ({ to }) => isGiven(nameOf(to)) },
+    {
+      key: 'to',
+      label: () => shortFor('To', 'Into'),
+      value: ({ to }) => nameOf(to),
+      words: ({ to }) => isGiven(nameOf(to)),
+    },
     { key: 'note', label: 'Note', value: ({ note }) => note, extra: true },
     { key: 'amount', label: 'Amount', kind: 'money', value: ({ amount }) => amount },
   ],
@@ -161,7 +167,7 @@ function drawAccount(account: CashAccount): Html {
         <div class="row">
           <span class="muted small">${TYPES[type]}${number && html` · ${typed(number)}`}</span>
           <span class="push near">
-            ${reports.has('cash') && drawButton('Book', 'notebook-text', onClick(repAbout, 'cash', 'account', id))}
+            ${reports.has('cash') && drawButton(shortFor('Book', 'Ledger'), 'notebook-text', onClick(repAbout, 'cash', 'account', id))}
             ${drawButton('Edit', 'pencil', onClick(dialog.open, id))}${drawButton('Delete', 'trash-2', onClick(dialog.del, id))}
           </span>
         </div>

@@ -133,7 +133,7 @@ const drawOverdue = (doc: Doc) => html`
 
 const drawPayable = ({ number, name, due, left, docId, expId }: Payable) => html`
   <li>
-    <span dir="auto" title="${typed(name)}">${linked(number, docId ? onClick(preview, docId) : onClick(expModal, expId))}${name && html` · ${typed(name)}`}<br>${drawDue(due)}</span>
+    <span dir="auto" title="${typed(name)}">${linked(number, docId ? onClick(preview, docId) : onClick(expModal, expId))}${name && html` · ${called(name)}`}<br>${drawDue(due)}</span>
     <b class="n">${plain(CO(), left)}</b>
   </li>`
 

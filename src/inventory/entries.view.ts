@@ -1,5 +1,5 @@
 import { Refusal, refusal } from '../core/access/access'
-import { said } from '../core/language/language'
+import { saidWithin, shortFor } from '../core/language/language'
 import { curDec, moneyRound, qfmt } from '../core/money/money'
 import { byId } from '../core/records/records'
 import { avgCost } from '../core/stock/costing'
@@ -109,7 +109,7 @@ function drawAdjustment(): Html {
 
 /** What is there, and what a count would change. */
 function drawStock(item: Item, draft: Correction): Html {
-  const places = whereabouts(item, undefined, said)
+  const places = whereabouts(item, undefined, saidWithin)
   const there = expected(CO(), draft)
   const change = signed(num(draft.qty) - there)
   return html`
@@ -145,7 +145,7 @@ const transferForm = form<StockTransfer>('wt', [
   TRACKED,
   { key: 'qty', label: 'Quantity', kind: 'number' },
   { key: 'from', label: 'From', options: godowns },
-  { key: 'to', label: 'To', options: godowns },
+  { key: 'to', label: () => shortFor('To', 'Into'), options: godowns },
   { key: 'date', label: 'Date', kind: 'date' },
   {
     key: 'batch',

@@ -1,5 +1,5 @@
 import { can, refusal } from '../core/access/access'
-import { said } from '../core/language/language'
+import { saidWithin } from '../core/language/language'
 import { qfmt } from '../core/money/money'
 import { aheadOfAll } from '../core/records/ahead'
 import { derivedFrom } from '../core/records/derived'
@@ -65,7 +65,7 @@ const onHand = list<StockSummaryRow>({
       key: 'parts',
       label: 'Where',
       value: ({ it }) => whereabouts(it, shownGodown()),
-      draw: (_, { it }) => typed(whereabouts(it, shownGodown(), said)),
+      draw: (_, { it }) => typed(whereabouts(it, shownGodown(), saidWithin)),
       room: 3,
       when: () => F('batch') || (F('wh') && !shownGodown()),
     },

@@ -4,6 +4,7 @@ import type { Company } from '../../core/company'
 import { JOBS, making } from '../../core/jobs'
 import { knowing } from '../../core/kinds/collections'
 import { stored } from '../../core/kinds/references'
+import { shortFor } from '../../core/language/language'
 import { put, remove } from '../../core/records/records'
 import { CLOUD } from '../../core/serverlink'
 import { T, typeName } from '../../core/trade/doctypes'
@@ -182,7 +183,7 @@ const outbox = list<OutboxItem>({
   view: 'auto',
   rows: () => mine().reverse(),
   columns: [
-    { key: 'name', label: 'To', value: ({ name }) => name },
+    { key: 'name', label: () => shortFor('To', 'To whom'), value: ({ name }) => name },
     { key: 'to', label: 'Number or address', value: ({ to }) => to, behind: 'name' },
     {
       key: 'kind',

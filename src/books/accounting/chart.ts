@@ -53,9 +53,10 @@ export const chart = derivedFor((company: Company, day: string): readonly ChartN
   const decimals = curDec(company)
   const all = yearBalances(company, day)
   const grouped = groupBy(everyLedger(company), ({ group }) => group)
-  const sum = (rows: readonly { balance: number }[]) =>
+  // Parts of coins count in sums: without them, both sides of the books would differ.
+  const sum = (ledgers: readonly LedgerInfo[]) =>
     moneyRound(
-      rows.reduce((total, { balance }) => total + balance, 0),
+      ledgers.reduce((total, { id }) => total + (all.get(id) ?? 0), 0),
       decimals,
     )
 
@@ -76,6 +77,6 @@ export const chart = derivedFor((company: Company, day: string): readonly ChartN
     const groups = GROUPS.filter(group => natureOf(group) === nature).map((group, place) =>
       groupAt(group, `${at + 1}-${two(place)}`),
     )
-    return { code: String(at + 1), name, groups, balance: sum(groups) }
+    return { code: String(at + 1), name, groups, balance: sum(groups.flatMap(({ ledgers }) => ledgers)) }
   })
 })

@@ -10,6 +10,7 @@ import { today } from '../../core/values/dates'
 import { type Html, html } from '../../core/values/html'
 import { toggled } from '../../core/values/values'
 import { calledLedger, GROUPS } from '../ledgers'
+import { bothSides, yearBalances } from '../statements'
 import { BOOK_TABS } from './books.view'
 import { type ChartGroup, type ChartLedger, type ChartNature, chart } from './chart'
 import { openLedger } from './ledger.view'
@@ -119,8 +120,7 @@ function drawNature({ code, name, groups, balance }: ChartNature): Html | false 
 function drawChart(tabs: Html): Html {
   const natures = chart(CO(), today())
   const { sought = '', zero } = S.chart ?? {}
-  const all = natures.flatMap(({ groups }) => groups.flatMap(({ ledgers }) => ledgers))
-  const total = (sign: 1 | -1) => all.reduce((sum, { balance }) => sum + Math.max(0, sign * balance), 0)
+  const [debits, credits] = bothSides(yearBalances(CO(), today()))
   const hint = 'Search account name or code'
   return html`
     <section class="card" id="coa">
@@ -147,7 +147,7 @@ function drawChart(tabs: Html): Html {
           <tfoot>
             <tr>
               <td></td><td colspan="${isNarrow() ? 1 : 2}">Total (trial balance today)</td>
-              <td class="n">${plain(CO(), total(1))}</td><td class="n">${plain(CO(), total(-1))}</td><td class="rowacts"></td>
+              <td class="n">${plain(CO(), debits)}</td><td class="n">${plain(CO(), credits)}</td><td class="rowacts"></td>
             </tr>
           </tfoot>
         </table>

@@ -16,6 +16,10 @@ const words: Words = {
   '{} documents': 'مستند واحد|مستندان|{1} مستندات|{1} مستندًا|{1} مستند',
   'Showing the first <b>{}</b> of <b>{}</b>': 'من <b>{2}</b> يظهر أول <b>{1}</b>',
   'Open {}': 'فتح {1}',
+  Edit: 'تعديل',
+  'Edit {}': 'تعديل [1]',
+  '{} invoice': '{1} فاتورة',
+  '{} invoices': '{1} فواتير',
   'A & "B"': 'أ & "ب"',
 }
 const speaker = tongueOf('ar', words)
@@ -31,6 +35,7 @@ test.each([
   ['INV-0012 created', 'تم إنشاء \u2068INV-0012\u2069'],
   ['Delete this invoice?', 'حذف \u2068فاتورة\u2069؟'],
   ['2 documents', 'مستندان'],
+  ['Edit invoice', 'تعديل \u2068فاتورة\u2069'],
   ['0 documents', '\u20680\u2069 مستند'],
   ['Total: 5 documents', 'الإجمالي: \u20685\u2069 مستندات'],
   ['Delivery documents', 'Delivery documents'],
@@ -87,6 +92,7 @@ describe('markup', () => {
   test('a button says what it does, and a state what it is', () => {
     const button = html`${'Open'} <button title="${'Open'}"><i></i> ${'Open'}</button> <button>+ Open</button> <b>Open</b>`
     expect(shown(button)).toBe('مفتوح <button title="فتح"><i></i> فتح</button> <button>+ فتح</button> <b>مفتوح</b>')
+    expect(shown(html`<th><button>${'Open'}</button></th>`)).toBe('<th><button>مفتوح</button></th>')
     expect(shown(html`<button aria-pressed="true">${'Open'}</button>`)).toBe(
       '<button aria-pressed="true">مفتوح</button>',
     )

@@ -1,6 +1,6 @@
 import type { Html } from '../values/html'
 import { type Speaker, tongueOf } from './tongue'
-import { type Language, unmarked, type Words } from './words'
+import { APART, END, type Language, unmarked, type Words } from './words'
 
 // Everything is written in English, where it is shown. What the window shows goes through `inWords` as the last step, so
 // papers and files stay as they are.
@@ -42,6 +42,9 @@ export const said = (text: string) => (speaker ? unmarked(speaker.say(text)) : t
 
 /** Several of our texts in a row, as the window shows them. */
 export const listed = (texts: readonly string[]) => texts.map(said).join(speaker ? '، ' : ', ')
+
+/** One of our texts among names, which may go the other way. */
+export const saidWithin = (text: string) => (speaker ? APART + said(text) + END : text)
 
 /** A name as it is, or a day as the window shows it: its month is ours. */
 export const dated = (text: string) => (speaker ? speaker.asItIs(text) : text)

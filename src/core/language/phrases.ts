@@ -75,7 +75,7 @@ export function cut(parts: readonly string[]): Piece[] {
     run = []
   }
   let silent = ''
-  for (const [token] of markup.matchAll(TOKENS)) {
+  for (const { 0: token, index } of markup.matchAll(TOKENS)) {
     if (silent) {
       if (token.startsWith(`</${silent}`)) silent = ''
       done.push(...split(token, 'plain'))
@@ -84,7 +84,8 @@ export function cut(parts: readonly string[]): Piece[] {
     else {
       if (/^<\/?button\b/.test(token)) {
         end()
-        isAct = ACT.test(token)
+        // The head of a column says what stands below it.
+        isAct = ACT.test(token) && !/<th\b[^<]*$/.test(markup.slice(0, index))
       }
       const tag = WITHIN.exec(token)?.[1]
       const pieces = attributes(token)

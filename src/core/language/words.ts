@@ -106,13 +106,16 @@ export function reader(language: Language, words: Words, missed?: (text: string)
     return form < 0 ? FORMS[language].length - 1 : form
   }
 
+  /** "{} account" stands for one of several, and not for "Bank account". */
+  const isCount = (phrase: string) => exact.has(`${phrase.replace(/(?<![aeiou])y$/, 'ie')}s`)
+
   function asExample(text: string): string | undefined {
     for (const { phrase, fits } of patterns(text)) {
       const fills = fits.exec(text)?.slice(1)
       if (!fills || (LOOSE.test(phrase) && !/\d/.test(text))) continue
       const forms = look(phrase)?.split('|') ?? []
       // "{} account" is "one account" in Arabic: what isn't said again was a number.
-      const counts = forms.length > 1 || !/[{[]\d/.test(forms[0] ?? '')
+      const counts = forms.length > 1 || !/[{[]\d/.test(forms[0] ?? '') || isCount(phrase)
       const number = counts ? fills[deciding(forms)] : '0'
       if (!/^[\d.,]+$/.test(number ?? '')) continue
       const said = forms[forms.length > 1 ? formFor(number) : 0] ?? ''

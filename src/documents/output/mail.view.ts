@@ -1,3 +1,4 @@
+import { shortFor } from '../../core/language/language'
 import { action, onClick } from '../../core/ui/actions'
 import { cancelButton, openModal, toast, typedIsOut } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/forms/form'
@@ -9,7 +10,7 @@ import { type Message, mailLink, messageFor } from './messages'
 import { docPDF } from './print.view'
 
 const mail = form<Message>('mail', [
-  { key: 'to', label: 'To' },
+  { key: 'to', label: () => shortFor('To', 'To whom') },
   { key: 'subj', label: 'Subject', width: 'wide' },
   { key: 'body', label: 'Message', kind: 'area', width: 'full' },
 ])

@@ -1,5 +1,5 @@
 import { GROUPS, GRP, ledgerInfo } from '../../books/ledgers'
-import { ledgerMoves, yearBalances } from '../../books/statements'
+import { bothSides, ledgerMoves, yearBalances } from '../../books/statements'
 import type { Company } from '../../core/company'
 import { halfCoin } from '../../core/money/money'
 import { fdate } from '../../core/values/dates'
@@ -28,8 +28,7 @@ function trialBalance(company: Company, { to }: ReportFilter): Report {
         ]
       : []
   })
-  const sum = (side: 1 | -1) => [...all.values()].reduce((total, balance) => total + Math.max(0, side * balance), 0)
-  const [debits, credits] = [sum(1), sum(-1)]
+  const [debits, credits] = bothSides(all)
   const isEven = Math.abs(debits - credits) < halfCoin(company)
   return {
     title: `Trial Balance as of ${fdate(company, to)}`,

@@ -78,7 +78,7 @@ function drawContext(): Html {
   return html`
     ${warnings.size > 0 && html`<p class="note warn">${[...warnings].map(text => html`<span>${text}</span><br>`)}</p>`}
     ${cc && said('Branch filter applies to income and profit; cash, receivables, payables and stock are for the whole company.')}
-    <p class="muted">${told.map((part, at) => html`${at > 0 && ' · '}<bdi>${part}</bdi>`)}. <bdi>Click a figure to see the report behind it.</bdi></p>`
+    <p class="muted">${told.map((part, at) => html`${at > 0 && ' · '}<bdi>${part}</bdi>`)}. <span>Click a figure to see the report behind it.</span></p>`
 }
 
 /** Stand between the figures and what follows: things to look at. */

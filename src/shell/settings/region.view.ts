@@ -1,4 +1,4 @@
-import { said } from '../../core/language/language'
+import { listed, said } from '../../core/language/language'
 import { COUNTRIES } from '../../core/money/countries'
 import { CURRENCIES } from '../../core/money/money'
 import { inEmirates } from '../../core/money/region'
@@ -16,7 +16,7 @@ import { SET_CARDS, settingsForm } from '../settings.view'
 const countries = () => COUNTRIES.map(({ iso, n, code, sym }) => [iso, typed(`${said(n)} — ${code} (${sym})`)] as const)
 const currencies = () =>
   CURRENCIES.map(({ code, sym, c }) => {
-    const users = c.slice(0, 2).map(said).join(', ') + (c.length > 2 ? '…' : '')
+    const users = listed(c.slice(0, 2)) + (c.length > 2 ? '…' : '')
     return [code, typed(`${code} · ${sym} · ${users}`)] as const
   })
 
