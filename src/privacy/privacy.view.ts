@@ -3,10 +3,10 @@ import { userSignedIn } from '../core/access/signin'
 import { shortFor } from '../core/language/language'
 import { action, onClick } from '../core/ui/actions'
 import { drawListTabs, type ListTab, showList, toAddTo } from '../core/ui/list/tabs'
-import { CO } from '../core/ui/state'
+import { CO, S } from '../core/ui/state'
 import { type Html, html } from '../core/values/html'
-import { dashTop } from '../shell/dashboard.view'
 import { go, NAV, VIEWS } from '../shell/menu/menu.view'
+import { notices } from '../shell/window.view'
 import { noteDevice, secAlerts } from './alerts'
 import { consents } from './consent.view'
 import { breachLate } from './incidents'
@@ -34,9 +34,9 @@ const openPrivacy = action('openPrivacy', { view: 'set' }, (tab: string) => {
 
 const several = (count: number, one: string, many: string) => html`<b>${count} ${count > 1 ? many : one}</b>`
 
-/** What an Admin has to look at before anything else. */
+/** What an Admin has to look at before anything else, whatever his dashboard looks like. */
 function drawWarnings(): Html | false {
-  if (!isAdmin()) return false
+  if (S.view !== 'dash' || !isAdmin()) return false
   const alerts = secAlerts(CO())
   const breaches = CO().incidents.filter(breachLate).length
   const late = CO().dsr.filter(isLate).length
@@ -67,6 +67,6 @@ export function install() {
       ${drawListTabs('privacy', tabs())}
       <p class="muted small">Privacy laws differ by country (for example GDPR / UK GDPR, the UAE PDPL, India DPDP Act, Saudi PDPL). Quarlo gives you the tools; it is not legal advice.</p>`,
   })
-  dashTop.push(drawWarnings)
+  notices.push(drawWarnings)
   userSignedIn.push(noteDevice)
 }

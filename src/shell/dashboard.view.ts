@@ -55,6 +55,8 @@ export interface DashAlert {
   on?: () => Html | false
   /** Its text has links of its own. */
   links?: true
+  /** Somebody can't begin to work before: the home pages of layouts tell it, too. */
+  pressing?: true
   /** Higher ones come first. */
   priority: number
   color: string
@@ -90,9 +92,9 @@ const isShown = ({ of, cost }: DashPart) => mayView(of) && (!cost || right('cost
 
 const RECORD_ALERTS = 8
 
-function drawAlerts(): Html | false {
+function drawAlerts(alerts: readonly DashAlert[]): Html | false {
   let places = RECORD_ALERTS
-  const shown = dashAlerts
+  const shown = alerts
     .toSorted((a, b) => b.priority - a.priority)
     .flatMap(({ when, text, place, on, links, color }) => {
       const told = mayView(place) && when?.() !== false && attempt(text)
@@ -143,7 +145,7 @@ function drawFiguresPage(): Html {
   return html`
     ${dashTop.map(attempt)}
     ${tiles.length > 0 && drawFigures(tiles, '')}
-    ${drawAlerts()}
+    ${drawAlerts(dashAlerts)}
     ${drawCards([...dashCards, ...chosenCards()])}`
 }
 
@@ -162,7 +164,9 @@ const homePage = ({ title, draw }: NonNullable<Layout['home']>): ScreenView => (
     { label: 'Figures dashboard', on: onClick(dashClassic, true) },
     { label: 'Layout', on: onClick(layoutPick) },
   ],
-  html: drawSoon(() => html`${draw()}${drawCards(chosenCards())}`),
+  html: drawSoon(
+    () => html`${drawAlerts(dashAlerts.filter(({ pressing }) => pressing))}${draw()}${drawCards(chosenCards())}`,
+  ),
 })
 
 /** The schedules that make documents by themselves next. */

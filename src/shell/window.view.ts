@@ -15,6 +15,7 @@ import { countSoon, drawCount } from './menu/counts.view'
 import {
   type Act,
   go,
+  lHeads,
   mayEdit,
   menu,
   type NavEntry,
@@ -94,7 +95,13 @@ const drawOwn = () => html`
     <i class="dot ${saveState.mode}" title="${saveState.text}"></i><span dir="auto" title="${typed(SET().name)}">${typed(SET().name)}</span>
     <b class="said">Company, user and saving</b> ▾
   </button>
-  <div class="menu" id="own" popover>${drawCompany()}${drawAll(sideFoot)}${drawSaved()}</div>`
+  <div class="menu" id="own" popover>${drawCompany()}${!layoutNow().side && drawBesideHome()}${drawAll(sideFoot)}${drawSaved()}</div>`
+
+/** Without a side panel, no other menu has the screens that stand under one head with the home page. */
+const drawBesideHome = () => {
+  const home = lHeads().find(({ key }) => key === 'home')
+  return home?.entries.filter(({ k }) => k !== 'dash').map(drawEntry)
+}
 
 const drawTop = (rows: readonly Html[]) =>
   html`<header class="bar">${rows.map((ways, at) => html`<div class="ways">${ways}${at === 0 && drawOwn()}</div>`)}</header>`

@@ -24,6 +24,7 @@ test.each([
   ['+971 50 123 4567', '0501234567'],
   ['+971 50 123 4567', '050 123 45'],
   ['(04) 000-0101', '040000101'],
+  ['TI-2026-0038', '٠٠٣٨'],
 ])('“%s” is found for “%s”', (text, typed) => {
   expect(seeker(typed)(plainLetters(dialled(text)))).toBe(true)
 })

@@ -1,3 +1,5 @@
+import { plainDigits } from '../values/values'
+
 // How everything on the screen is searched and sorted.
 
 const collator = new Intl.Collator(undefined, { numeric: true })
@@ -32,9 +34,12 @@ export const sortedBy = <Row>(rows: readonly Row[], valueIn: (row: Row) => Value
 /** Letters that people type for one another. */
 const ALIKE: Record<string, string> = { ى: 'ي', ی: 'ي', ة: 'ه', ہ: 'ه', ک: 'ك' }
 
-/** A text as it is searched: in small letters, without accents, the marks above Arabic letters and the Arabic article. */
+/**
+ * A text as it is searched: in small letters and plain digits, without accents, the marks above Arabic letters and the
+ * Arabic article.
+ */
 export const plainLetters = (text: string) =>
-  text
+  plainDigits(text)
     .toLowerCase()
     .normalize('NFD')
     .replace(/[\u0300-\u036f\u0640\u064b-\u0655\u0670]/g, '')

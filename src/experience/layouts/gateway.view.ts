@@ -1,4 +1,5 @@
 import { goToBooks } from '../../books/accounting/books.view'
+import { currentUser } from '../../core/access/access'
 import { said } from '../../core/language/language'
 import { typeName } from '../../core/trade/doctypes'
 import { byKeys, mayClick, onClick } from '../../core/ui/actions'
@@ -51,7 +52,7 @@ const GATEWAY = (): { title: string; items: Item[] }[] => [
       ['R', 'All reports', to('rep')],
     ],
   },
-  { title: '', items: [['Q', 'Quit (log out)', onClick(logout)]] },
+  { title: '', items: [['Q', 'Quit (log out)', currentUser() !== undefined && onClick(logout)]] },
 ]
 
 const GATEWAY_F = (): Item[] => [

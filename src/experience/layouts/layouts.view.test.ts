@@ -4,7 +4,7 @@ import { signInAs } from '../../core/access/access'
 import { newUser } from '../../core/access/users'
 import { put } from '../../core/records/records'
 import { freshState } from '../../core/sample/sample'
-import { chooseMeta, openStore } from '../../core/store'
+import { chooseMeta, openStore, ST } from '../../core/store'
 import type { Doc } from '../../core/trade/documents'
 import { closeAllModals } from '../../core/ui/dialogs'
 import { listen, render } from '../../core/ui/page'
@@ -15,6 +15,7 @@ import { addDays, today } from '../../core/values/dates'
 import { docs } from '../../documents/lists/documents.view'
 import { makeDocument } from '../../documents/making'
 import { install } from '../../modules'
+import type { SecurityIncident } from '../../privacy/incidents'
 import { LAY } from '../../shell/layout.view'
 import { NAV } from '../../shell/menu/menu.view'
 import { LAYOUTS, LH } from '../../shell/menu/order'
@@ -70,6 +71,19 @@ test.each(LAYOUTS)('$label: whoever works in it sees his company, the state of s
   arrange(key, 'sales')
   expect(title()).toBe('Sales')
   for (const part of ['#wsSel', '#syncTxt', '#userBox']) expect(document.querySelectorAll(part), part).toHaveLength(1)
+})
+
+test.each(LAYOUTS)('$label: an Admin hears of what can’t wait, and has a way to his calendar', ({ key }) => {
+  const found = addDays(today(), -5)
+  put(CO(), 'incidents', { id: 'i', found, personal: true, risk: 'high' } as SecurityIncident)
+  chooseMeta({ users: [...ST.meta.users, { ...newUser('Viewer'), id: 'new', pending: true, off: true }] })
+  arrange(key)
+  expect(texts('#privacyNews b')).toEqual(['1 data breach'])
+  expect(texts('.alert')).toContain('1 new account waiting for your approval')
+  expect(texts('button').join()).toContain('Calendar & to-do')
+  open('HR')
+  render()
+  expect(texts('#privacyNews')).toEqual([])
 })
 
 test('who may not open the dashboard keeps a menu', () => {
@@ -159,6 +173,7 @@ async function press(key: string, more: KeyboardEventInit = {}, target: Element 
 
 test('the gateway is used by keys, on any keyboard', async () => {
   arrange('gateway')
+  expect(texts('.entry')).toContain('Quit (log out)')
   await press('c')
   expect(S.view).toBe('cust')
   await press('p')
@@ -181,4 +196,8 @@ test('the gateway is used by keys, on any keyboard', async () => {
   render()
   await press('c')
   expect(S.view).toBe('dash')
+  // Nobody has to.
+  chooseMeta({ login: false })
+  render()
+  expect(texts('.entry')).not.toContain('Quit (log out)')
 })

@@ -132,6 +132,7 @@ export function install() {
     },
     place: 'set',
     on: () => onClick(openSettings, 'users'),
+    pressing: true,
     priority: 100,
     color: '#b45309',
   })

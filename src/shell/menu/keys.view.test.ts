@@ -12,7 +12,7 @@ const heard = vi.fn()
 const tell = action('tell', { signedOut: true }, (what: string, more = '') => heard(what + more))
 
 frame.draw = card => [card ?? html`<main id="main"><input id="field"><input type="search" id="seek"></main>`]
-keys.SHORTCUTS.push({ keys: 'Alt+D', run: () => heard('dashboard') })
+keys.SHORTCUTS.push({ keys: 'Alt+D', run: () => heard('dashboard') }, { keys: '?', run: () => heard('keys') })
 keys.install()
 listen()
 
@@ -70,11 +70,13 @@ test('keys work by their place on every keyboard, and not behind a dialog', () =
   press('ي', 'body', alt)
   press('D', 'body', { ...alt, shiftKey: true })
   expect(heard).toHaveBeenCalledTimes(3)
+  press('؟', 'body', { code: 'Slash', shiftKey: true })
+  expect(heard).toHaveBeenLastCalledWith('keys')
   // AltGr types letters.
   press('d', 'body', { ...alt, ctrlKey: true })
   openDialog()
   press('d', 'body', alt)
-  expect(heard).toHaveBeenCalledTimes(3)
+  expect(heard).toHaveBeenCalledTimes(4)
 })
 
 test('a slash leads to the search box, but can be typed', () => {
