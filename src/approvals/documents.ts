@@ -13,7 +13,7 @@ import { type Approval, apprLog, isOpen, newApproval, sentAgain } from './approv
 import { apprKind, docApprKind } from './kinds'
 import { apprRuleFor } from './rules'
 
-feature('approve', { group: 'System', label: 'Approval before posting (users other than Admin)', off: true })
+feature('approve', { group: 'System', label: 'Approval before posting (users other than Admin)', off: () => true })
 
 declare module '../core/trade/documents' {
   interface Doc {

@@ -26,6 +26,6 @@ test('a company in India reads the words of its own country on all screens and i
     if (SET().country !== 'IN') return
     for (const text of texts()) if (FOREIGN.test(text) && !KNOWN.test(text.trim())) found.add(text.trim())
   }
-  await eachScreen(read, () => changeSettings(CO(), { country: 'IN', features: { ...SET().features, peppol: false } }))
+  await eachScreen(read, () => changeSettings(CO(), { country: 'IN' }))
   expect([...found]).toEqual([])
 })

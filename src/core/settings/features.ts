@@ -8,8 +8,8 @@ export interface Feature {
   /** Under which title it stands in Settings. */
   group: FeatureGroup
   label: string
-  /** Off until the company chooses it. */
-  off?: true
+  /** Whether it is off until the company chooses it. */
+  off?: (company: Company) => boolean
 }
 
 export type FeatureGroup =
@@ -33,10 +33,10 @@ feature('login', { group: 'System', label: 'User login & permissions' })
 feature('audit', { group: 'System', label: 'Audit log (who changed what)' })
 
 /** Whether a switch is on. Signing in protects all companies at once, so `login` belongs to the whole store. */
-export function F({ settings }: Company, key: string): boolean {
+export function F(company: Company, key: string): boolean {
   if (key === 'login') return Boolean(ST?.meta.login)
-  const chosen = settings.features[key]
+  const chosen = company.settings.features[key]
   if (chosen !== undefined) return Boolean(chosen)
   const feature = FEATURES.get(key)
-  return feature !== undefined && !feature.off
+  return feature !== undefined && !feature.off?.(company)
 }

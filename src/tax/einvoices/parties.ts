@@ -5,7 +5,11 @@ import type { Doc } from '../../core/trade/documents'
 import { partyOf } from '../../documents/parties'
 import { EXPORT, isMarked } from '../../documents/settings/marks'
 
-feature('peppol', { group: 'Selling', label: 'Peppol PINT-AE e-invoice (UAE)' })
+feature('peppol', {
+  group: 'Selling',
+  label: 'Peppol PINT-AE e-invoice (UAE)',
+  off: ({ settings }) => settings.country !== 'AE',
+})
 
 declare module '../../core/settings/settings' {
   interface Settings {
