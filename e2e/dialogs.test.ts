@@ -35,8 +35,11 @@ test('only the user answers a question of the program, and then goes on where he
   expect(await focused(page)).toBe('cust-address')
   expect(await page.evaluate('keys')).toEqual([])
 
-  host.kill()
-  await asked(page)
+  // Until the page has heard of the first answer, it takes no second question.
+  await vi.waitFor(async () => {
+    host.kill()
+    await question(page).waitFor({ state: 'attached', timeout: 3000 })
+  }, 30_000)
   // Staying is the usual answer. The keys go round inside.
   for (const key of ['Tab', 'Tab', 'Shift+Tab', 'Enter']) await page.keyboard.press(key)
   expect(await ended).toBe(0)
