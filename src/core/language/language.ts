@@ -17,10 +17,12 @@ export const wordLists = new Map<string, WordList>()
 const learnt = new Map<string, Speaker>()
 let speaker: Speaker | undefined
 
-/** Reads the words of a language, if it has any. */
-export async function learn(code = 'en') {
+/** Reads the words of a language, if it has any. Answers whether they are new. */
+export async function learn(code = 'en'): Promise<boolean> {
   const list = wordLists.get(code)
-  if (list && !learnt.has(code)) learnt.set(code, tongueOf(list.language, await list.read(), list.missed))
+  if (!list || learnt.has(code)) return false
+  learnt.set(code, tongueOf(list.language, await list.read(), list.missed))
+  return true
 }
 
 /** From now on, the window shows this language, as long as its words are there. Answers which one it is. */

@@ -1,4 +1,6 @@
-import { speak } from '../language/language'
+import { learn, speak } from '../language/language'
+import { runEach } from '../records/lists'
+import { renderSoon } from './page'
 import { forgetShown } from './redraw'
 
 /** What belongs to this computer instead of the data: how the screens look, and where the user was. */
@@ -109,6 +111,8 @@ export function applyUI() {
   document.documentElement.lang = spoken
   document.documentElement.dir = spoken === 'en' ? 'ltr' : 'rtl'
   forgetShown()
+  // Another window may have chosen a language that this one doesn't know yet.
+  if (spoken !== lang) learn(lang).then(isNew => isNew && runEach([applyUI, renderSoon]), console.error)
   // To ask takes a moment, and no dialog is open yet.
   globalThis.requestIdleCallback?.(() => classList.toggle('blurs', hasGraphicsCard()))
 }
