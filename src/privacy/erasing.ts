@@ -11,6 +11,7 @@ import { bookedOn } from '../core/trade/claims'
 import { live } from '../core/trade/documents'
 import { custBalance, suppBalance } from '../core/trade/parties'
 import { addMonths, today } from '../core/values/dates'
+import { literally } from '../core/values/values'
 import { forgetBefore } from '../imports/log'
 import { empBalance } from '../payroll/pay/calc'
 import { runsWith } from '../payroll/pay/final'
@@ -188,10 +189,8 @@ function renamer(name: string, person: AnyRecord, fields: readonly string[], his
     ...details.filter(text => !isDate(text) && /@|(\d\D*){7}/.test(text)),
   ]
   if (!words.length) return (text: string) => text
-  const escaped = [...new Set(words)]
-    .sort((a, b) => b.length - a.length)
-    .map(word => word.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&'))
-  const found = new RegExp(`(?<![\\p{L}\\p{N}])(${escaped.join('|')})(?![\\p{L}\\p{N}])`, 'giu')
+  const sought = [...new Set(words)].sort((a, b) => b.length - a.length).map(literally)
+  const found = new RegExp(`(?<![\\p{L}\\p{N}])(${sought.join('|')})(?![\\p{L}\\p{N}])`, 'giu')
   const called = new Set(names.map(word => word.toLowerCase()))
   return (text: string) => text.replace(found, word => (called.has(word.toLowerCase()) ? name : ''))
 }

@@ -5,7 +5,7 @@ import { action, onClick, ROW } from '../../core/ui/actions'
 import { askConfirm, closeModal, mainButton, openModal } from '../../core/ui/dialogs'
 import { form } from '../../core/ui/forms/form'
 import { list } from '../../core/ui/list/list'
-import { stPill } from '../../core/ui/pills'
+import { stateColumn } from '../../core/ui/pills'
 import { CO, fdate, money, S } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
 import { html } from '../../core/values/html'
@@ -79,14 +79,7 @@ const table = list<Payment>({
     { key: 'party', label: 'Party / document', value: payment => purposeOf(CO(), payment).party, room: 2 },
     { key: 'document', label: 'Document', value: payment => purposeOf(CO(), payment).number, behind: 'party' },
     { key: 'amount', label: 'Amount', kind: 'money', value: payment => Math.abs(payCash(CO(), payment)) },
-    {
-      key: 'status',
-      label: 'Status',
-      kind: 'code',
-      value: payment => chequeState(CO(), payment),
-      words: true,
-      draw: (_, payment) => stPill(chequeState(CO(), payment)),
-    },
+    stateColumn(payment => chequeState(CO(), payment)),
   ],
   actions: [
     {

@@ -1,3 +1,5 @@
+import { literally } from '../values/values'
+
 /**
  * English phrases, and what they are in one language: `{1}` is the first gap, `[1]` the same where it says something in
  * our words. Where a number has a say, the forms for it stand side by side, in the order of `FORMS`.
@@ -52,15 +54,16 @@ const LOOSE = /^\{\} [a-z]{2,3} \{\}$/
 
 /** Months and weekdays, long ones first. */
 function calendarIn(language: string): string[] {
-  const format = (options: Intl.DateTimeFormatOptions) => new Intl.DateTimeFormat(language, options).format
-  return (['long', 'short'] as const).flatMap(length => [
-    ...Array.from({ length: 12 }, (_, month) => format({ month: length })(new Date(2023, month))),
-    ...Array.from({ length: 7 }, (_, day) => format({ weekday: length })(new Date(2023, 0, 1 + day))),
-  ])
+  const naming = (options: Intl.DateTimeFormatOptions) => new Intl.DateTimeFormat(language, options).format
+  return (['long', 'short'] as const).flatMap(length => {
+    const [nameOfMonth, nameOfDay] = [naming({ month: length }), naming({ weekday: length })]
+    return [
+      ...Array.from({ length: 12 }, (_, month) => nameOfMonth(new Date(2023, month))),
+      ...Array.from({ length: 7 }, (_, day) => nameOfDay(new Date(2023, 0, 1 + day))),
+    ]
+  })
 }
-const CALENDAR = calendarIn('en-US')
 const NUMBERED = /^(.*?\p{L}) ((?:[A-Z]{3}\s)?\S*\d\S*)$/su
-const NAMES = new RegExp(`\\b(?:${CALENDAR.join('|')})\\b`, 'g')
 
 /** More texts than a screen shows. Those of a whole day would fill the memory. */
 const MOST = 20_000
@@ -83,7 +86,8 @@ export function reader(language: Language, words: Words, missed?: (text: string)
   // "No invoice yet" is made with the same "Invoice" as its screen.
   const small = new Map([...exact].map(([phrase, said]) => [phrase.toLowerCase(), said]))
   const numbers = new Intl.PluralRules(language)
-  const calendar = calendarIn(language)
+  const [english, calendar] = [calendarIn('en-US'), calendarIn(language)]
+  const inCalendar = new RegExp(`\\b(?:${english.join('|')})\\b`, 'g')
   const patterns = patternsIn(exact.keys())
   const known = new Map<string, string>()
 
@@ -131,9 +135,9 @@ export function reader(language: Language, words: Words, missed?: (text: string)
 
   /** "12 Jan 2027" or "Monday", with no other words: the browser knows them in every language. */
   const asDate = (text: string) =>
-    hasLetters(text.replace(NAMES, ''))
+    hasLetters(text.replace(inCalendar, ''))
       ? undefined
-      : text.replace(NAMES, name => calendar[CALENDAR.indexOf(name)] ?? name)
+      : text.replace(inCalendar, name => calendar[english.indexOf(name)] ?? name)
 
   /** What stands in a phrase as it is, but for the months of dates: somebody may be called May. */
   const asItIs = (text: string) => (/\d/.test(text) && asDate(text)) || text
@@ -199,7 +203,7 @@ function patternsIn(phrases: Iterable<string>) {
     // What touches a gap may be the half of a word.
     const words = phrase.match(/(?<![\p{L}}])\p{L}+(?![\p{L}{])/gu) ?? []
     const longest = words.reduce((long, word) => (word.length > long.length ? word : long), '')
-    const fits = new RegExp(`^${phrase.split('{}').map(escaped).join('(.*?)')}$`, 's')
+    const fits = new RegExp(`^${phrase.split('{}').map(literally).join('(.*?)')}$`, 's')
     byWord.set(longest, [...(byWord.get(longest) ?? []), { phrase, fits }])
   }
   // The one that says most by itself is meant.
@@ -209,5 +213,3 @@ function patternsIn(phrases: Iterable<string>) {
       .flatMap(word => byWord.get(word) ?? [])
       .sort((one, other) => own(other) - own(one))
 }
-
-const escaped = (text: string) => text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')

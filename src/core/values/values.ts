@@ -119,6 +119,9 @@ export const plainName = (text: unknown) =>
 /** Text that may stand in a file name. */
 export const safeName = (text: string) => text.replace(/[^A-Za-z0-9_-]+/g, '_')
 
+/** A text within a pattern, where none of its signs means anything. */
+export const literally = (text: string) => text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
+
 /** Up to two letters that stand for a name. */
 export const initials = (name?: string) =>
   (name || '?')

@@ -13,7 +13,7 @@ import type { Column } from '../../core/ui/list/columns'
 import { inDates } from '../../core/ui/list/filters'
 import { list, toAdd } from '../../core/ui/list/list'
 import { saveFile } from '../../core/ui/output/save'
-import { statusName, stPill } from '../../core/ui/pills'
+import { stateColumn, statusName } from '../../core/ui/pills'
 import { CO, counted, money, S } from '../../core/ui/state'
 import { today } from '../../core/values/dates'
 import { html } from '../../core/values/html'
@@ -110,14 +110,7 @@ export const docs = list<Doc>({
       text: doc => (isPayable(doc) ? amountIn(doc, owedOf(CO(), doc)) : '–'),
       extra: true,
     },
-    {
-      key: 'status',
-      label: 'Status',
-      kind: 'code',
-      value: doc => statusOf(CO(), doc),
-      words: true,
-      draw: (_, doc) => stPill(statusOf(CO(), doc)),
-    },
+    stateColumn(doc => statusOf(CO(), doc)),
   ],
   badges: [],
   filters: [

@@ -13,7 +13,7 @@ import { inDates } from '../../core/ui/list/filters'
 import { list } from '../../core/ui/list/list'
 import { drawListTabs, type ListTab, toAddTo } from '../../core/ui/list/tabs'
 import { saveFile } from '../../core/ui/output/save'
-import { stPill } from '../../core/ui/pills'
+import { stateColumn } from '../../core/ui/pills'
 import { CO, counted, F, money, SET } from '../../core/ui/state'
 import { lastMonths, monthEnd, nameOfMonth, today } from '../../core/values/dates'
 import { called, isGiven } from '../../core/values/given'
@@ -69,14 +69,7 @@ const expenses = list<Expense>({
       behind: 'lines',
     },
     { key: 'total', label: 'Total', kind: 'money', value: expense => expTotals(CO(), expense).total, total: true },
-    {
-      key: 'status',
-      label: 'Status',
-      kind: 'code',
-      value: expense => expStatus(CO(), expense),
-      words: true,
-      draw: (_, expense) => stPill(expStatus(CO(), expense)),
-    },
+    stateColumn(expense => expStatus(CO(), expense)),
   ],
   filters: [
     {

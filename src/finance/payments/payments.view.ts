@@ -39,7 +39,7 @@ import type { Column } from '../../core/ui/list/columns'
 import { inDates } from '../../core/ui/list/filters'
 import { list, toAdd } from '../../core/ui/list/list'
 import { drawListTabs, type ListTab } from '../../core/ui/list/tabs'
-import { stPill } from '../../core/ui/pills'
+import { stateColumn } from '../../core/ui/pills'
 import { CO, counted, F, fdate, money } from '../../core/ui/state'
 import { isGiven } from '../../core/values/given'
 import { html } from '../../core/values/html'
@@ -101,14 +101,7 @@ const open = list<Doc>({
       value: doc => owedOf(CO(), doc),
       text: doc => amountIn(doc, owedOf(CO(), doc)),
     },
-    {
-      key: 'status',
-      label: 'Status',
-      kind: 'code',
-      value: doc => statusOf(CO(), doc),
-      words: true,
-      draw: (_, doc) => stPill(statusOf(CO(), doc)),
-    },
+    stateColumn(doc => statusOf(CO(), doc)),
   ],
   filters: [
     {

@@ -5,6 +5,7 @@ import { plain } from '../../core/money/money'
 import { action, onClick } from '../../core/ui/actions'
 import { attempt } from '../../core/ui/attempt'
 import { toast } from '../../core/ui/dialogs'
+import { inRow } from '../../core/ui/facts'
 import { drawFigures, type Figures } from '../../core/ui/figures'
 import { CO, F, money, S, SET } from '../../core/ui/state'
 import { type Html, html, typed } from '../../core/values/html'
@@ -73,12 +74,12 @@ function drawContext(): Html {
   const { ent, cc, from, to } = biState()
   const whose = ent === GROUP ? 'Whole group, consolidated' : typed(ent ? coName(ent) : CO().settings.name)
   const compared = range && `compared with ${range.lbl} (${during(CO(), range)})`
-  const told = [whose, now.cur, during(CO(), { from, to }), compared].filter(Boolean)
+  const told = inRow([whose, now.cur, during(CO(), { from, to }), compared])
   const warnings = new Set([...now.warn, ...(before?.warn ?? [])])
   return html`
     ${warnings.size > 0 && html`<p class="note warn">${[...warnings].map(text => html`<span>${text}</span><br>`)}</p>`}
     ${cc && said('Branch filter applies to income and profit; cash, receivables, payables and stock are for the whole company.')}
-    <p class="muted">${told.map((part, at) => html`${at > 0 && ' · '}<bdi>${part}</bdi>`)}. <span>Click a figure to see the report behind it.</span></p>`
+    <p class="muted">${told}. <span>Click a figure to see the report behind it.</span></p>`
 }
 
 /** Stand between the figures and what follows: things to look at. */
